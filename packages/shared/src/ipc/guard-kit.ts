@@ -1,0 +1,149 @@
+/**
+ * The guards of everything that crosses the page boundary.
+ *
+ * A guard says yes or no to one value; it repairs nothing. Its type is the type of the record it
+ * accepts (`Guarded<typeof guard>`), so a record's shape is written once, here, as a guard.
+ */
+export type Guard<T> = (value: unknown) => value is T;
+
+/** The type that a guard accepts. */
+export type Guarded<G> = G extends ((value: unknown) => value is infer T) ? T : never;
+
+type Table = Readonly<Record<string, Guard<unknown>>>;
+type Flat<T> = { [K in keyof T]: T[K] };
+
+/** A record with exactly these keys. */
+export type ObjectOf<R extends Table, O extends Table> = Flat<
+  { readonly [K in keyof R]: Guarded<R[K]> } & { readonly [K in keyof O]?: Guarded<O[K]> }
+>;
+
+const PATH_MAX = 120;
+
+/** Keys of the first refusal, outermost first. One list a process: a guard run is synchronous. */
+const trail: string[] = [];
+
+export function failAt(key: string): false {
+  trail.unshift(key);
+  return false;
+}
+
+/** Where the last refused value went wrong, without the value; empty when it was refused whole. */
+export function failurePath(): string {
+  return trail.join(".").slice(0, PATH_MAX);
+}
+
+export function resetFailurePath(): void {
+  trail.length = 0;
+}
+
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}
+
+/** A text of `min` to `max` UTF-16 units. */
+export function str(min = 1, max = 200): Guard<string> {
+  return (value): value is string =>
+    typeof value === "string" && value.length >= min && value.length <= max;
+}
+
+export const num: Guard<number> = (value): value is number => Number.isFinite(value);
+
+export const bool: Guard<boolean> = (value): value is boolean => typeof value === "boolean";
+
+export function literal<const T extends string | number | boolean>(expected: T): Guard<T> {
+  return (value): value is T => value === expected;
+}
+
+export function oneOf<const T extends readonly string[]>(values: T): Guard<T[number]> {
+  const known: ReadonlySet<unknown> = new Set(values);
+  return (value): value is T[number] => typeof value === "string" && known.has(value);
+}
+
+export function arrayOf<T>(item: Guard<T>, max = 100): Guard<readonly T[]> {
+  return (value): value is readonly T[] => {
+    if (!Array.isArray(value) || value.length > max) return false;
+    for (const element of value) if (!item(element)) return false;
+    return true;
+  };
+}
+
+export function recordOf<T>(item: Guard<T>, max = 10_000): Guard<Readonly<Record<string, T>>> {
+  return (value): value is Readonly<Record<string, T>> => {
+    if (!isRecord(value)) return false;
+    const keys = Object.keys(value);
+    if (keys.length > max) return false;
+    for (const key of keys) if (!item(value[key])) return false;
+    return true;
+  };
+}
+
+export const unknownValue: Guard<unknown> = (_value): _value is unknown => true;
+
+/** A record with exactly the listed keys: unknown ones are refused first, then missing or wrong ones. */
+export function object<const R extends Table, const O extends Table = {}>(
+  required: R,
+  optional?: O,
+): Guard<ObjectOf<R, O>> {
+  const must = Object.entries(required);
+  const may = Object.entries(optional ?? {});
+  const listed = new Set([...must, ...may].map(([key]) => key));
+  return (value): value is ObjectOf<R, O> => {
+    if (!isRecord(value)) return false;
+    for (const key of Object.keys(value)) if (!listed.has(key)) return failAt(key);
+    for (const [key, guard] of must)
+      if (!Object.hasOwn(value, key) || !guard(value[key])) return failAt(key);
+    for (const [key, guard] of may)
+      if (Object.hasOwn(value, key) && value[key] !== undefined && !guard(value[key]))
+        return failAt(key);
+    return true;
+  };
+}
+
+/** The field is null, or passes its guard. */
+export function nullOr<T>(guard: Guard<T>): Guard<T | null> {
+  return (value): value is T | null => value === null || guard(value);
+}
+
+/** A text that an anchored pattern matches. */
+export function matching(pattern: RegExp): Guard<string> {
+  return (value): value is string => typeof value === "string" && pattern.test(value);
+}
+
+/** A safe whole number from `min` to `max`. */
+export function whole(min: number, max = Number.MAX_SAFE_INTEGER): Guard<number> {
+  return (value): value is number =>
+    Number.isSafeInteger(value) && (value as number) >= min && (value as number) <= max;
+}
+
+/** A list of `min` to `max` elements. */
+export function listOf<T>(item: Guard<T>, min: number, max: number): Guard<readonly T[]> {
+  const within = arrayOf(item, max);
+  return (value): value is readonly T[] =>
+    Array.isArray(value) && value.length >= min && within(value);
+}
+
+/** A record with several forms, told apart by the text of its tag field. */
+export function tagged<K extends string, const V extends Readonly<Record<string, Guard<unknown>>>>(
+  tag: K,
+  variants: V,
+): Guard<Guarded<V[keyof V]>> {
+  const known = new Map(Object.entries(variants));
+  return (value): value is Guarded<V[keyof V]> => {
+    if (!isRecord(value)) return false;
+    const name = value[tag];
+    const variant = typeof name === "string" ? known.get(name) : undefined;
+    return variant !== undefined && variant(value);
+  };
+}
+
+/** The value passes the guard and, after it, a rule over the accepted value. */
+export function where<T>(guard: Guard<T>, rule: (value: T) => boolean): Guard<T> {
+  return (value): value is T => guard(value) && rule(value);
+}
+
+/** The value passes one of the guards. */
+export function anyOf<const G extends readonly Guard<unknown>[]>(
+  ...guards: G
+): Guard<Guarded<G[number]>> {
+  return (value): value is Guarded<G[number]> => guards.some((guard) => guard(value));
+}

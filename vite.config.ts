@@ -1,0 +1,52 @@
+import { defineConfig } from "vite";
+
+const common = { emptyOutDir: true, sourcemap: true };
+
+export default defineConfig({
+  root: "renderer",
+  base: "./", // the window serves the pages from a folder
+  environments: {
+    client: {
+      build: {
+        ...common,
+        outDir: "../dist/renderer",
+        target: "chrome120",
+        assetsInlineLimit: 0, // the pages' policy allows no data: addresses
+        modulePreload: { polyfill: false },
+      },
+    },
+    bridge: {
+      consumer: "client",
+      build: {
+        ...common,
+        outDir: "../dist/bridge",
+        target: "chrome120",
+        copyPublicDir: false,
+        rolldownOptions: {
+          input: { app: "src/bridge/app.ts" },
+          output: { format: "iife", entryFileNames: "[name].js" },
+        },
+      },
+    },
+    main: {
+      consumer: "server",
+      resolve: { noExternal: true, external: ["koffi"] }, // native code stays outside
+      build: {
+        ...common,
+        outDir: "../dist/main",
+        target: "node20",
+        copyPublicDir: false,
+        rolldownOptions: {
+          input: { main: "src/main/main.ts" },
+          output: { entryFileNames: "[name].js" },
+        },
+      },
+    },
+  },
+  builder: {
+    async buildApp(builder) {
+      for (const name of ["client", "bridge", "main"])
+        await builder.build(builder.environments[name]!);
+    },
+  },
+});

@@ -1,0 +1,48 @@
+import { playwright } from "@vitest/browser-playwright";
+import { defineConfig } from "vitest/config";
+import type { Reporter, TestModule } from "vitest/node";
+import { findBrowser } from "./scripts/find-browser.mjs";
+
+const closing: Reporter = {
+  onTestRunEnd(modules: readonly TestModule[], errors) {
+    const n = { passed: 0, failed: 0, skipped: 0, pending: 0 };
+    for (const m of modules) for (const t of m.children.allTests()) n[t.result().state]++;
+    if (errors.length || modules.some((m) => !m.ok())) n.failed ||= 1; // hooks, imports, late errors
+    console.log(`${n.passed} passed, ${n.failed} failed, ${n.skipped} skipped`);
+  },
+};
+
+const browser = findBrowser();
+
+export default defineConfig({
+  test: {
+    reporters: ["default", closing],
+    projects: [
+      {
+        // Rules and services: many small files that share one module graph a thread.
+        test: {
+          name: "node",
+          include: ["packages/**/*.test.ts", "src/**/*.test.ts", "renderer/**/*.test.ts"],
+          pool: "threads",
+          isolate: false,
+        },
+      },
+      // Across pieces: real git, real processes, a real window.
+      { test: { name: "e2e", include: ["test/**/*.test.ts"], testTimeout: 60_000 } },
+      {
+        // Controls and screens, in a real browser.
+        test: {
+          name: "page",
+          include: ["renderer/**/*.test.tsx"],
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            provider: playwright({ launchOptions: browser ? { executablePath: browser } : {} }),
+            instances: [{ browser: "chromium" }],
+          },
+        },
+      },
+    ],
+  },
+});
