@@ -1,0 +1,3 @@
+/** How far a stage is proven: a guess, words, an artifact, money. */
+export const EVIDENCE_LEVELS = [0, 1, 2, 3] as const;
+export type EvidenceLevel = (typeof EVIDENCE_LEVELS)[number];

@@ -1,0 +1,16 @@
+import { str, where } from "../ipc/guard-kit.ts";
+
+/** The longest base64 text of an added image, in units: just above that of 8 MiB. */
+export const IMAGE_BASE64_MAX = 11_200_000;
+
+/** The bare name of an image or video in the posting workspace. */
+export const MEDIA_FILE_NAME = /^[A-Za-z0-9._-]{1,120}$/;
+
+export const mediaName = where(
+  str(),
+  (name) => MEDIA_FILE_NAME.test(name) && !name.startsWith("."),
+);
+
+/** The AI tools offered for making an image, first to last. */
+export const IMAGE_PROVIDERS = ["antigravity", "codex", "claude"] as const;
+export type ImageProvider = (typeof IMAGE_PROVIDERS)[number];
