@@ -113,21 +113,7 @@ export const TEXT_ANSWER_KEYS = [
 ] as const;
 export type TextAnswerKey = (typeof TEXT_ANSWER_KEYS)[number];
 
-export const TEAM_STATES = [
-  "brief",
-  "planned",
-  "approved",
-  "building",
-  "built",
-  "evidence_ready",
-  "judging",
-  "passed",
-  "failed",
-  "stopped",
-  "paused_quota",
-  "paused_account",
-] as const;
-export type TeamStateName = (typeof TEAM_STATES)[number];
+export { TEAM_STATE_NAMES as TEAM_STATES } from "../team/team-phase.ts";
 
 export const TEAM_STOP_REASONS = [
   "done",
@@ -136,6 +122,7 @@ export const TEAM_STOP_REASONS = [
   "context_full",
   "outside_cause",
 ] as const;
+export type TeamStopReason = (typeof TEAM_STOP_REASONS)[number];
 
 export const TEAM_STOP_ACTIONS = [
   "continue_stronger_model",
@@ -146,6 +133,7 @@ export const TEAM_STOP_ACTIONS = [
   "split_smaller",
   "accept_as_is",
 ] as const;
+export type TeamStopAction = (typeof TEAM_STOP_ACTIONS)[number];
 
 export const TEAM_WEIGHTS_VIEW = ["medium", "heavy"] as const;
 
@@ -193,8 +181,11 @@ export const FILE_OPEN_EXTS: ReadonlySet<string> = new Set([
 export const TEAM_ANSWER_MAX = 8_000;
 export const TEAM_PLAN_MESSAGE_MAX = 8_000;
 export const TEAM_QUESTION_MAX = 4_000;
+export const QUESTION_TEXT_MAX = 1_000;
 export const QUESTION_DESCRIPTION_MAX = 1_000;
 export const QUESTION_ANSWER_MAX = 2_000;
+/** The longest plan that an AI tool submits for approval. */
+export const PLAN_TEXT_MAX = 20_000;
 
 /** Whether a plan has something to read at its beginning. */
 export function isReadablePlan(text: string): boolean {

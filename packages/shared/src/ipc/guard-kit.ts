@@ -46,6 +46,17 @@ export function str(min = 1, max = 200): Guard<string> {
     typeof value === "string" && value.length >= min && value.length <= max;
 }
 
+/** A text of `min` to `max` code points: an emoji counts once. */
+export function codePoints(min: number, max: number): Guard<string> {
+  return (value): value is string => {
+    // No code point takes more than two units, so a hostile length is refused before it is counted.
+    if (typeof value !== "string" || value.length < min || value.length > 2 * max) return false;
+    let count = 0;
+    for (const _ of value) count++;
+    return count >= min && count <= max;
+  };
+}
+
 export const num: Guard<number> = (value): value is number => Number.isFinite(value);
 
 export const bool: Guard<boolean> = (value): value is boolean => typeof value === "boolean";
