@@ -23,19 +23,27 @@ export type CountdownUnit = (typeof COUNTDOWN_UNITS)[number];
 
 export const compassText = str(0, COMPASS_GUARD_STR_MAX);
 
-/** The figures that each kind of countdown asks for; their limits are the company service's. */
-export const COUNTDOWN_GUARDS = {
-  moneyDays: object({ kind: literal("moneyDays"), money: num, spend: num }),
-  deadline: object({ kind: literal("deadline"), date: compassText, label: compassText }),
-  revenueGap: object({ kind: literal("revenueGap"), goal: num, current: num }),
-  customersGap: object({ kind: literal("customersGap"), goal: num, current: num }),
-  custom: object({
+/** The figures that each kind of countdown has; their limits are the company service's. */
+export const COUNTDOWN_FIGURES = {
+  moneyDays: { kind: literal("moneyDays"), money: num, spend: num },
+  deadline: { kind: literal("deadline"), date: compassText, label: compassText },
+  revenueGap: { kind: literal("revenueGap"), goal: num, current: num },
+  customersGap: { kind: literal("customersGap"), goal: num, current: num },
+  custom: {
     kind: literal("custom"),
     label: compassText,
     unit: oneOf(COUNTDOWN_UNITS),
     goal: num,
     current: num,
-  }),
+  },
+};
+
+export const COUNTDOWN_GUARDS = {
+  moneyDays: object(COUNTDOWN_FIGURES.moneyDays),
+  deadline: object(COUNTDOWN_FIGURES.deadline),
+  revenueGap: object(COUNTDOWN_FIGURES.revenueGap),
+  customersGap: object(COUNTDOWN_FIGURES.customersGap),
+  custom: object(COUNTDOWN_FIGURES.custom),
 };
 
 export const isCountdownInput = tagged("kind", COUNTDOWN_GUARDS);

@@ -1,13 +1,18 @@
 /** The company compass: what its pages ask for, and what they are answered. */
-import { isCountdownInput } from "../company/countdown.ts";
-import { LOOP_START_TRIGGERS, LOOP_TRIGGERS } from "../company/loops.ts";
-import { POSITION_Q1 } from "../company/position.ts";
+import { COMPASS_KINDS } from "../company/business.ts";
+import { COUNTDOWN_FIGURES, isCountdownInput } from "../company/countdown.ts";
+import { isEvidenceLevel } from "../company/evidence.ts";
+import { LOOP_REASONS, LOOP_START_TRIGGERS, LOOP_TRIGGERS } from "../company/loops.ts";
+import { POSITION_Q1, POSITION_REASONS } from "../company/position.ts";
 import { TASK_NOTE_MAX } from "../company/stage-limits.ts";
-import { REVIEW_WEEK_FORM } from "../company/weekly-review.ts";
+import { HISTORY_WHO, IMPORT_STATES, STAGE_STATUSES } from "../company/stage-states.ts";
+import { REVIEW_FIGURE_KINDS, REVIEW_WEEK_FORM } from "../company/weekly-review.ts";
 import { empty } from "./formats.ts";
 import {
+  anyOf,
   arrayOf,
   bool,
+  literal,
   matching,
   nullOr,
   num,
@@ -15,10 +20,11 @@ import {
   oneOf,
   recordOf,
   str,
+  tagged,
   unknownValue,
   where,
 } from "./guard-kit.ts";
-import type { Guarded } from "./guard-kit.ts";
+import type { Guard, Guarded } from "./guard-kit.ts";
 
 /** Which stages exist is the company service's to say. */
 export const stageNumber = num;
@@ -85,4 +91,212 @@ export const companyRequestValidators = {
   ),
   "company.review.setEnabled": object({ enabled: bool }),
   "company.review.ask": object({ expectedWeek: reviewWeek }),
+};
+
+const when = str(1, 64);
+/** The company service bounds these in code points before it stores them. */
+const anyText = str(0, Number.POSITIVE_INFINITY);
+const anyNumber: Guard<number> = (value): value is number => typeof value === "number";
+const scalar = anyOf(anyText, anyNumber);
+
+export const isAnswerValue = anyOf(anyText, anyNumber, arrayOf(recordOf(scalar, 100), 1_000));
+export type AnswerValue = Guarded<typeof isAnswerValue>;
+
+export const isTaskTick = object({ done: bool, at: when }, { note: str(0, TASK_NOTE_MAX) });
+export type TaskTick = Guarded<typeof isTaskTick>;
+
+export const isEvidenceMark = object(
+  { level: isEvidenceLevel, at: anyText },
+  { note: str(0, 1_000) },
+);
+export type EvidenceMark = Guarded<typeof isEvidenceMark>;
+
+const answers = recordOf(isAnswerValue, 500);
+const tasks = recordOf(isTaskTick, 500);
+
+const isStageRow = object(
+  { n: num, status: oneOf(STAGE_STATUSES) },
+  { updatedAt: when, evidence: object({ level: isEvidenceLevel }) },
+);
+export type StageRow = Guarded<typeof isStageRow>;
+
+/** A stage's document, whether it found the answers enough, and what it missed. */
+const isStageDocument = object({
+  markdown: anyText,
+  enough: bool,
+  missing: arrayOf(anyText, 10_000),
+  writtenAt: anyText,
+});
+export type StageDocument = Guarded<typeof isStageDocument>;
+
+export const isStageView = object(
+  { answers, tasks },
+  { passedAt: when, evidence: isEvidenceMark, document: isStageDocument },
+);
+export type StageView = Guarded<typeof isStageView>;
+
+/** One stage of a saved version. */
+export const isVersionStageView = object(
+  { n: num },
+  { answers, tasks, passedAt: when, evidence: isEvidenceMark, document: anyText },
+);
+export type VersionStageView = Guarded<typeof isVersionStageView>;
+
+export const isDraft = object({
+  id: deliverableId,
+  firstLine: anyText,
+  body: anyText,
+  at: str(0, 64),
+});
+export type Draft = Guarded<typeof isDraft>;
+
+const isHistoryRow = object({
+  id: str(),
+  at: when,
+  who: oneOf(HISTORY_WHO),
+  file: str(0, 1_024),
+  section: str(1, 64),
+});
+export type HistoryRow = Guarded<typeof isHistoryRow>;
+
+export const isCompanyProfileView = object({
+  summary: str(0, 10_000),
+  documents: arrayOf(object({ n: num, writtenAt: when }), 20),
+  drafts: arrayOf(object({ n: num, id: deliverableId, at: when }), 1_000),
+  history: arrayOf(isHistoryRow, 10_000),
+});
+export type CompanyProfileView = Guarded<typeof isCompanyProfileView>;
+
+/** An answer found in the imported folder, beside the one that is stored now. */
+const isProposedAnswer = object(
+  { id: str(), value: isAnswerValue },
+  { source: str(0, 2_000), current: isAnswerValue },
+);
+export type ProposedAnswer = Guarded<typeof isProposedAnswer>;
+
+export const isImportProposalView = object({
+  at: when,
+  folderName: str(0, 1_000),
+  note: str(0, 10_000),
+  dropped: num,
+  stages: arrayOf(object({ n: num, items: arrayOf(isProposedAnswer, 1_000) }), 20),
+});
+export type ImportProposalView = Guarded<typeof isImportProposalView>;
+
+export const isNextStep = tagged("kind", {
+  task: object({ kind: literal("task"), id: str() }),
+  question: object({ kind: literal("question"), id: str() }),
+  document: object({ kind: literal("document") }),
+  confirm: object({ kind: literal("confirm") }),
+  done: object({ kind: literal("done") }),
+});
+export type NextStep = Guarded<typeof isNextStep>;
+
+/** What a countdown shows today, beside its own figures. */
+const today = {
+  enabled: bool,
+  confirmedAt: when,
+  shape: oneOf(["date", "gap"]),
+  left: num,
+  sinceDays: num,
+  stale: bool,
+};
+const unit = oneOf(["days", "money", "count"]);
+
+export const isCountdownView = tagged("kind", {
+  moneyDays: object({ ...COUNTDOWN_FIGURES.moneyDays, ...today, unit }),
+  deadline: object({ ...COUNTDOWN_FIGURES.deadline, ...today, unit }),
+  revenueGap: object({ ...COUNTDOWN_FIGURES.revenueGap, ...today, unit }),
+  customersGap: object({ ...COUNTDOWN_FIGURES.customersGap, ...today, unit }),
+  custom: object({ ...COUNTDOWN_FIGURES.custom, ...today }),
+});
+export type CountdownView = Guarded<typeof isCountdownView>;
+
+/** Nothing in it is set at first. */
+export const isCompassView = object(
+  {},
+  {
+    position: object({
+      answers: isPositionAnswers,
+      stage: num,
+      reason: oneOf(POSITION_REASONS),
+      at: when,
+    }),
+    suggested: object({ stage: num, next: isNextStep }),
+    countdown: isCountdownView,
+    kind: oneOf(COMPASS_KINDS),
+    cycle: object({ n: num, startedAt: when }),
+  },
+);
+export type CompassView = Guarded<typeof isCompassView>;
+
+export const isVersionView = object({
+  k: num,
+  at: when,
+  reason: oneOf(LOOP_REASONS),
+  trigger: oneOf(LOOP_TRIGGERS),
+  stages: arrayOf(num, 20),
+  cycle: num,
+});
+export type VersionView = Guarded<typeof isVersionView>;
+
+/** The mark tells this offer from an earlier one that the user has dismissed. */
+export const isLoopOffer = object({ trigger: oneOf(LOOP_TRIGGERS), mark: loopMark });
+export type LoopOffer = Guarded<typeof isLoopOffer>;
+
+export const isWeekReview = object(
+  { week: reviewWeek, done: anyText, next: anyText, savedAt: when },
+  {
+    figure: object({ kind: oneOf(REVIEW_FIGURE_KINDS), value: num }),
+    comment: object({ markdown: anyText, at: when, basedOn: when }),
+  },
+);
+export type WeekReview = Guarded<typeof isWeekReview>;
+
+export const isWeekReviewView = object(
+  { week: reviewWeek, enabled: bool, due: bool, earlier: arrayOf(isWeekReview, 4) },
+  { review: isWeekReview },
+);
+export type WeekReviewView = Guarded<typeof isWeekReviewView>;
+
+/** The work goes on in the background and reports through events. */
+const started = object({ started: literal(true) });
+
+export const companyResponses = {
+  "company.stages.list": object({ stages: arrayOf(isStageRow, 20) }),
+  "company.stage.get": isStageView,
+  "company.stage.saveAnswers": object({ updatedAt: when }),
+  "company.stage.setTask": empty,
+  "company.stage.setEvidence": object({}, { evidence: isEvidenceMark }),
+  "company.draft.write": started,
+  "company.draft.get": object({ drafts: arrayOf(isDraft, 1_000) }),
+  "company.draft.saveTo": object({ fileName: str(1, 255) }),
+  "company.stage.confirmPass": object({}, { passedAt: when }),
+  "company.stage.writeDocument": started,
+  "company.profile.get": isCompanyProfileView,
+  "company.history.undo": empty,
+  "company.import.pickFolder": object({ path: str(0, 4_096), big: bool }),
+  "company.import.start": started,
+  "company.import.stop": empty,
+  "company.import.get": object({ state: oneOf(IMPORT_STATES) }, { proposal: isImportProposalView }),
+  "company.import.apply": object({ applied: num, stages: arrayOf(num, 20) }),
+  "company.import.discard": empty,
+  "company.compass.get": isCompassView,
+  "company.compass.setPosition": isCompassView,
+  "company.compass.clearPosition": isCompassView,
+  "company.compass.setCountdown": isCompassView,
+  "company.compass.setCountdownEnabled": isCompassView,
+  "company.loop.start": object({ k: num }),
+  "company.loop.dismiss": empty,
+  "company.versions.list": object({
+    versions: arrayOf(isVersionView, 10_000),
+    offers: arrayOf(isLoopOffer, 4),
+  }),
+  "company.version.get": object({ meta: isVersionView, stages: arrayOf(isVersionStageView, 20) }),
+  "company.cycle.start": object({ k: num, cycle: num }),
+  "company.compass.setKind": isCompassView,
+  "company.review.get": isWeekReviewView,
+  "company.review.save": object({ review: isWeekReview }),
+  "company.review.setEnabled": object({ enabled: bool }),
+  "company.review.ask": started,
 };

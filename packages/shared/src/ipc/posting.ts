@@ -1,8 +1,11 @@
 /** The posting workspace: what its pages ask for, and what they are answered. */
 import { distinct } from "../publish/distinct-list.ts";
-import { IMAGE_BASE64_MAX, mediaName } from "../publish/posting-media.ts";
+import { HELD_VIEW_PROBLEMS } from "../publish/held-post.ts";
+import { IMAGE_BASE64_MAX, IMAGE_PROVIDERS, mediaName } from "../publish/posting-media.ts";
+import { POSTING_POST_STATES, POSTING_PROJECT_ID } from "../publish/posting-workspace.ts";
 import { empty, id } from "./formats.ts";
-import { bool, object, str, where } from "./guard-kit.ts";
+import { arrayOf, bool, literal, num, object, oneOf, str, tagged, where } from "./guard-kit.ts";
+import type { Guarded } from "./guard-kit.ts";
 
 const readyText = where(str(1, 16_000), (text) => text.trim() !== "");
 
@@ -23,4 +26,53 @@ export const postingRequestValidators = {
     },
     { video: mediaName },
   ),
+};
+
+const when = str(1, 64);
+
+/** An image as a data URL. */
+export const imageUrl = str(1, IMAGE_BASE64_MAX + 100);
+
+/** One row of the posting window's list; a held post may lie in another project. */
+export const isPostingPost = object(
+  {
+    path: str(1, 1_024),
+    title: str(0, 1_000),
+    state: oneOf(POSTING_POST_STATES),
+    services: arrayOf(str(1, 100), 50),
+  },
+  {
+    dueAt: when,
+    error: str(0, 4_000),
+    sentAt: when,
+    holdProblem: oneOf([...HELD_VIEW_PROBLEMS, "unreadable"]),
+    projectId: id,
+    projectTitle: str(0, 1_000),
+  },
+);
+export type PostingPost = Guarded<typeof isPostingPost>;
+
+const isPostingStyle = object({ id: str(1, 64), trade: str(1, 64) });
+export type PostingStyle = Guarded<typeof isPostingStyle>;
+
+export const isVideoResult = tagged("status", {
+  added: object({ status: literal("added"), file: str(), name: str(), bytes: num }),
+  cancelled: object({ status: literal("cancelled") }),
+  refused: object({ status: literal("refused"), key: str() }),
+});
+export type VideoAddResult = Guarded<typeof isVideoResult>;
+
+const imageProviders = arrayOf(oneOf(IMAGE_PROVIDERS), IMAGE_PROVIDERS.length);
+const addedImage = object({ file: str() });
+
+export const postingResponses = {
+  "posting.open": object({ projectId: literal(POSTING_PROJECT_ID) }),
+  "posting.providers": object({ providers: imageProviders, installed: imageProviders }),
+  "posting.list": object({ posts: arrayOf(isPostingPost, 10_000) }),
+  "posting.styles": object({ styles: arrayOf(isPostingStyle, 200) }),
+  "posting.image.preview": object({ dataUrl: imageUrl }),
+  "posting.image.add": addedImage,
+  "posting.image.generate": addedImage,
+  "posting.video.add": isVideoResult,
+  "posting.post.create": object({ path: str(1, 1_024) }),
 };

@@ -1,10 +1,30 @@
 /** Posts on their way to the scheduling service: what the pages ask for, and what they are answered. */
+import { withinCodePoints } from "../code-points.ts";
+import { CONNECTION_STATUSES } from "../publish/connections.ts";
 import { distinct } from "../publish/distinct-list.ts";
-import { isPostText } from "../publish/post-text.ts";
+import { PUBLISH_ERROR_CODES } from "../publish/error-codes.ts";
+import { isPostHeldPart } from "../publish/held-post.ts";
+import type { PostHeldPart } from "../publish/held-post.ts";
+import { LEDGER_STATES } from "../publish/ledger-states.ts";
+import { isPublishMetricsView } from "../publish/post-metrics.ts";
+import { POST_TEXT_MAX, isPostText } from "../publish/post-text.ts";
 import { empty, id } from "./formats.ts";
-import { anyOf, arrayOf, literal, matching, object, recordOf, str } from "./guard-kit.ts";
-import type { Guarded } from "./guard-kit.ts";
-import { postingRequestValidators } from "./posting.ts";
+import {
+  anyOf,
+  arrayOf,
+  bool,
+  literal,
+  matching,
+  nullOr,
+  num,
+  object,
+  oneOf,
+  recordOf,
+  str,
+  unknownValue,
+} from "./guard-kit.ts";
+import type { Guard, Guarded } from "./guard-kit.ts";
+import { imageUrl, postingRequestValidators } from "./posting.ts";
 
 const postPath = str();
 const post = { projectId: id, path: postPath };
@@ -12,14 +32,14 @@ const mediaId = matching(/^[a-z0-9_-]{1,20}$/);
 const channelIds = arrayOf(id, 20);
 
 /** Now, or at a time. */
-const when = anyOf(object({ now: literal(true) }), object({ dueAt: str(1, 64) }));
+const sendTime = anyOf(object({ now: literal(true) }), object({ dueAt: str(1, 64) }));
 
 export const isPostApproveRequest = object(
   {
     ...post,
     channels: channelIds,
     texts: recordOf(isPostText, 20),
-    when,
+    when: sendTime,
     confirmResend: channelIds,
   },
   {
@@ -44,4 +64,104 @@ export const publishRequestValidators = {
   "publish.post.unhold": object(post),
   "publish.channel.avatar": object({ channelId: id }),
   "publish.metrics.get": object({}, { refresh: literal(true) }),
+};
+
+const time = str(1, 64);
+const serviceName = str(1, 100);
+const shownName = str(0, 500);
+const errorCode = oneOf(PUBLISH_ERROR_CODES);
+
+const boards = arrayOf(object({ id, name: shownName }), 500);
+
+const isConnectionChannel = object(
+  { id, service: serviceName, name: shownName, supported: bool },
+  { boards },
+);
+export type ConnectionChannel = Guarded<typeof isConnectionChannel>;
+
+/** One connected organisation of the scheduling service. */
+export const isConnectionView = object({
+  id,
+  orgName: shownName,
+  status: oneOf(CONNECTION_STATUSES),
+  channels: arrayOf(isConnectionChannel, 500),
+});
+export type ConnectionView = Guarded<typeof isConnectionView>;
+
+/** Measured like the text that was approved: a post that went out must never be reported as failed. */
+const shownText: Guard<string> = (value): value is string => withinCodePoints(value, POST_TEXT_MAX);
+
+/** One channel of a post; the nulls are those of a channel that no connection has. */
+export const isChannelPost = object(
+  {
+    channelId: id,
+    service: nullOr(serviceName),
+    name: nullOr(shownName),
+    connectionId: nullOr(id),
+    text: shownText,
+    media: arrayOf(id, 20),
+    state: oneOf([...LEDGER_STATES, "none"]),
+  },
+  {
+    title: shownName,
+    categoryId: id,
+    boards,
+    blocked: errorCode,
+    postId: id,
+    dueAt: time,
+    sentAt: time,
+    externalLink: str(0, 2_048),
+    error: str(0, 4_000),
+    code: errorCode,
+    reason: str(1, 64),
+  },
+);
+export type ChannelPost = Guarded<typeof isChannelPost>;
+
+const isPostMedium = object({
+  id: str(1, 20),
+  kind: oneOf(["image", "video"]),
+  file: str(0, 1_024),
+  bytes: nullOr(num),
+  missing: bool,
+});
+export type PostMedium = Guarded<typeof isPostMedium>;
+
+const postShape = object(
+  {
+    path: str(1, 1_024),
+    title: str(0, 1_000),
+    dueAt: nullOr(time),
+    media: arrayOf(isPostMedium),
+    channels: arrayOf(isChannelPost),
+    sendable: arrayOf(id),
+  },
+  {
+    skipped: arrayOf(object({ channelId: id, reason: str(0, 2_000) })),
+    problem: object({ code: literal("invalid_manifest"), field: str(0, 200) }),
+    held: unknownValue,
+    heldUnreadable: unknownValue,
+  },
+);
+
+/** The card of one post. */
+export type PostView = Omit<Guarded<typeof postShape>, keyof PostHeldPart> & PostHeldPart;
+export const isPostView: Guard<PostView> = (value): value is PostView =>
+  postShape(value) && isPostHeldPart(value);
+
+const connections = object({ connections: arrayOf(isConnectionView) });
+const card = object({ post: isPostView });
+
+export const publishResponses = {
+  "publish.connections.list": connections,
+  "publish.connections.add": object({ connection: isConnectionView }),
+  "publish.connections.remove": empty,
+  "publish.connections.refresh": connections,
+  "publish.post.load": card,
+  "publish.post.media": object({ dataUrl: imageUrl }),
+  "publish.post.approve": card,
+  "publish.post.refresh": card,
+  "publish.post.unhold": card,
+  "publish.channel.avatar": object({ dataUrl: nullOr(imageUrl) }),
+  "publish.metrics.get": isPublishMetricsView,
 };

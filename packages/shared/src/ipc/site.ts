@@ -1,6 +1,12 @@
 /** Websites and their hosting: what the pages ask for, and what they are answered. */
-import { SITE_PROVIDERS, SITE_TOKEN_MAX } from "../site/hosting.ts";
-import { SITE_OPEN_TARGETS } from "../site/live-site.ts";
+import {
+  SITE_CONNECTION_METHODS,
+  SITE_CONNECTION_STATUSES,
+  SITE_DOMAIN_STATES,
+  SITE_PROVIDERS,
+  SITE_TOKEN_MAX,
+} from "../site/hosting.ts";
+import { SITE_OPEN_TARGETS, SITE_VISITS_STATES } from "../site/live-site.ts";
 import {
   isSiteAccountId,
   isSiteAttempt,
@@ -9,7 +15,19 @@ import {
   isVersionN,
 } from "../site/site-formats.ts";
 import { empty } from "./formats.ts";
-import { literal, object, oneOf, str } from "./guard-kit.ts";
+import {
+  anyOf,
+  arrayOf,
+  bool,
+  literal,
+  nullOr,
+  num,
+  object,
+  oneOf,
+  str,
+  whole,
+} from "./guard-kit.ts";
+import type { Guard, Guarded } from "./guard-kit.ts";
 
 /** Sent only after the user agreed to what the request changes in public. */
 const confirm = literal(true);
@@ -40,4 +58,119 @@ export const siteRequestValidators = {
   "site.connections.chooseAccount": object({ attempt: isSiteAttempt, accountId: isSiteAccountId }),
   "site.connections.cancel": object({ attempt: isSiteAttempt }),
   "site.connections.disconnect": object({ connectionId: isSiteId, confirm }),
+};
+
+const when = str(1, 64);
+const url = str(1, 2_048);
+const count = whole(0);
+
+/** One health check of a live site; `at` in milliseconds. */
+export const isSiteHealthResult = object({
+  at: num,
+  answers: oneOf(["ok", "down"]),
+  status: nullOr(num),
+  cert: object({ valid: bool, daysLeft: nullOr(num) }),
+  form: oneOf(["ok", "down", "off"]),
+});
+export type SiteHealthResult = Guarded<typeof isSiteHealthResult>;
+
+/** A domain of the user's own, with the DNS record that they must set. */
+export const isSiteDomain = object({
+  name: str(1, 253),
+  state: oneOf(SITE_DOMAIN_STATES),
+  cname: object({ name: str(0, 253), value: str(1, 253) }),
+  at: when,
+});
+export type SiteDomain = Guarded<typeof isSiteDomain>;
+
+const isLiveVersion = object({ n: isVersionN, url, at: when });
+export type LiveVersion = Guarded<typeof isLiveVersion>;
+
+export const isSiteView = object({
+  id: isSiteId,
+  projectId: str(),
+  name: str(),
+  host: nullOr(
+    object({ provider, connectionId: isSiteId, status: oneOf(SITE_CONNECTION_STATUSES) }),
+  ),
+  domain: nullOr(isSiteDomain),
+  live: nullOr(isLiveVersion),
+  pending: bool,
+  busy: bool,
+  lastHealth: nullOr(isSiteHealthResult),
+  profileChanged: bool,
+});
+export type SiteView = Guarded<typeof isSiteView>;
+
+export const isSiteConnection = object({
+  id: isSiteId,
+  provider,
+  accountName: str(0, 200),
+  method: oneOf(SITE_CONNECTION_METHODS),
+  status: oneOf(SITE_CONNECTION_STATUSES),
+  hasToken: bool,
+});
+export type SiteConnectionView = Guarded<typeof isSiteConnection>;
+
+/** The last good reading; `cause` says why a later one failed. */
+const figure = <T>(value: Guard<T>) =>
+  object({ value, at: when }, { cause: object({ key: str(1, 100) }, { reason: str(1, 64) }) });
+
+export const isSiteDashboard = object({
+  siteId: isSiteId,
+  lastHealth: nullOr(isSiteHealthResult),
+  domain: nullOr(isSiteDomain),
+  live: nullOr(isLiveVersion),
+  visits: nullOr(figure(object({ d7: count, d30: count }))),
+  contacts: nullOr(figure(count)),
+  visitsState: oneOf(SITE_VISITS_STATES),
+});
+export type SiteDashboard = Guarded<typeof isSiteDashboard>;
+
+const isSiteProblem = object({ rule: str(1, 64) }, { path: str(1, 1_024) });
+export type SiteProblem = Guarded<typeof isSiteProblem>;
+
+const isSiteVersion = object({ n: isVersionN, at: when, live: bool });
+export type SiteVersion = Guarded<typeof isSiteVersion>;
+
+export const isSiteAccount = object({ id: isSiteAccountId, name: str() });
+export type SiteAccount = Guarded<typeof isSiteAccount>;
+
+const paths = arrayOf(str(1, 1_024), 10_000);
+const site = isSiteView;
+const connection = object({ connection: isSiteConnection });
+
+export const siteResponses = {
+  "site.list": object(
+    { sites: arrayOf(isSiteView), connections: arrayOf(isSiteConnection) },
+    { local: literal(true) },
+  ),
+  "site.create": object({ site }),
+  "site.check": object({
+    hash: isSiteHash,
+    problems: arrayOf(isSiteProblem, 1_000),
+    changes: object({ added: paths, changed: paths, removed: paths }),
+  }),
+  "site.preview": object({ url }),
+  "site.publish": object({ site, result: oneOf(["published", "unchanged", "unknown"]) }),
+  "site.versions": object({ versions: arrayOf(isSiteVersion, 1_000) }),
+  "site.restore": object({
+    site,
+    result: oneOf(["restored", "unchanged", "unknown"]),
+    reuploaded: bool,
+  }),
+  "site.domain.attach": object({ site }),
+  "site.dashboard": isSiteDashboard,
+  "site.open": object({ opened: bool }),
+  "site.handover": object({ files: count, bytes: count }),
+  "site.profile.dismiss": object({ site }),
+  "site.host.set": object({ site }),
+  "site.connections.connect": object({ attempt: isSiteAttempt }),
+  "site.connections.addToken": anyOf(
+    connection,
+    object({ attempt: isSiteAttempt, accounts: arrayOf(isSiteAccount, 50) }),
+  ),
+  "site.connections.chooseAccount": connection,
+  "site.connections.cancel": empty,
+  "site.connections.disconnect": empty,
 };

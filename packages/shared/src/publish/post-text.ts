@@ -1,16 +1,9 @@
+import { withinCodePoints } from "../code-points.ts";
 import type { Guard } from "../ipc/guard-kit.ts";
 
 /** The longest post text, in code points. */
 export const POST_TEXT_MAX = 25_000;
 
-/** No more code points than a post may have: the one rule for its text, from the draft to the sent post. */
-export function fitsPostText(text: string): boolean {
-  if (text.length <= POST_TEXT_MAX) return true;
-  if (text.length > 2 * POST_TEXT_MAX) return false;
-  let points = 0;
-  for (const _ of text) points += 1;
-  return points <= POST_TEXT_MAX;
-}
-
+/** The one rule for a post's text, from the draft to the sent post. */
 export const isPostText: Guard<string> = (value): value is string =>
-  typeof value === "string" && value !== "" && fitsPostText(value);
+  value !== "" && withinCodePoints(value, POST_TEXT_MAX);
