@@ -1,6 +1,7 @@
 import { appendFileSync, existsSync, mkdirSync, renameSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
 import type { LogFields, Logger } from "@app/shared/log";
+import { errorCode } from "./error-code.ts";
 
 export type LogLevel = "debug" | "info" | "warn" | "error";
 
@@ -41,7 +42,7 @@ export function createLogger(options: LoggerOptions): AppLogger {
       if (size > 0 && size + Buffer.byteLength(line) > maxBytes) rotate(dir, maxFiles);
       appendFileSync(current, line);
     } catch (error) {
-      complain(`log_write_failed ${codeOf(error)}`);
+      complain(`log_write_failed ${errorCode(error)}`);
     }
     try {
       options.tap?.(event, fields);
@@ -65,11 +66,6 @@ function rotate(dir: string, maxFiles: number): void {
   rmSync(file(maxFiles - 1), { force: true });
   for (let index = maxFiles - 2; index >= 0; index--)
     if (existsSync(file(index))) renameSync(file(index), file(index + 1));
-}
-
-function codeOf(error: unknown): string {
-  const code = (error as { readonly code?: unknown } | null)?.code;
-  return typeof code === "string" ? code : "unknown";
 }
 
 /** The log is what failed, so only standard error is left. */

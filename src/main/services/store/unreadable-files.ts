@@ -1,0 +1,50 @@
+import { basename, resolve } from "node:path";
+import type { EventLog } from "@app/shared/log";
+import type { UnreadableReason } from "@app/shared/persisted/unreadable-reasons";
+
+export interface UnreadableFile {
+  /** From 1, in the order of the first reports. */
+  readonly id: number;
+  readonly file: string;
+  readonly reason: UnreadableReason;
+}
+
+/** One per process: a file stays listed until the process ends, even when it is mended meanwhile. */
+const files = new Map<string, UnreadableFile>();
+const listeners = new Set<() => void>();
+let processLog: EventLog | undefined;
+
+/** The log of reports that bring none of their own. */
+export function setUnreadableLog(log: EventLog): void {
+  processLog = log;
+}
+
+/** Lists a file that cannot be read, once; the first reason stays. */
+export function reportUnreadable(
+  file: string,
+  reason: UnreadableReason,
+  log: EventLog | undefined = processLog,
+): void {
+  const key = resolve(file).toLowerCase();
+  if (files.has(key)) return;
+  files.set(key, { id: files.size + 1, file, reason });
+  log?.warn("persisted_unreadable", { name: basename(file), reason });
+  for (const listener of Array.from(listeners)) listener();
+}
+
+export function unreadableFiles(): readonly UnreadableFile[] {
+  return Array.from(files.values());
+}
+
+/** Calls the listener after each new report; answers how to stop that. */
+export function onUnreadable(listener: () => void): () => void {
+  // A wrapper of its own, so that one function subscribed twice is called twice.
+  const own = () => listener();
+  listeners.add(own);
+  return () => void listeners.delete(own);
+}
+
+/** The log for what goes wrong around the list. */
+export function unreadableLog(): EventLog | undefined {
+  return processLog;
+}
