@@ -7,7 +7,8 @@ import type { Guard } from "./guard-kit.ts";
 export const id = str();
 export const label = str();
 export const longText = str(1, 20_000);
-export const empty = object({});
+/** The type says "no key"; that of `object({})` would let a caller write any. */
+export const empty = object({}) as Guard<Readonly<Record<string, never>>>;
 export const unreadableId = whole(1);
 export const provider = oneOf(PROVIDERS);
 export const profileMode = oneOf(PROFILE_MODES);

@@ -1,3 +1,5 @@
+import { withinCodePoints } from "../code-points.ts";
+
 /**
  * The guards of everything that crosses the page boundary.
  *
@@ -10,7 +12,8 @@ export type Guard<T> = (value: unknown) => value is T;
 export type Guarded<G> = G extends ((value: unknown) => value is infer T) ? T : never;
 
 type Table = Readonly<Record<string, Guard<unknown>>>;
-type Flat<T> = { [K in keyof T]: T[K] };
+/** Written this way, an editor shows the record's fields, not how its type was put together. */
+type Flat<T> = T extends infer U ? { [K in keyof U]: U[K] } : never;
 
 /** A record with exactly these keys. */
 export type ObjectOf<R extends Table, O extends Table> = Flat<
@@ -46,15 +49,9 @@ export function str(min = 1, max = 200): Guard<string> {
     typeof value === "string" && value.length >= min && value.length <= max;
 }
 
-/** A text of `min` to `max` code points: an emoji counts once. */
-export function codePoints(min: number, max: number): Guard<string> {
-  return (value): value is string => {
-    // No code point takes more than two units, so a hostile length is refused before it is counted.
-    if (typeof value !== "string" || value.length < min || value.length > 2 * max) return false;
-    let count = 0;
-    for (const _ of value) count++;
-    return count >= min && count <= max;
-  };
+/** A text of 1 to `max` code points: an emoji counts once. */
+export function codePoints(max: number): Guard<string> {
+  return (value): value is string => value !== "" && withinCodePoints(value, max);
 }
 
 export const num: Guard<number> = (value): value is number => Number.isFinite(value);

@@ -54,7 +54,7 @@ export const isTaskView = object(
     teamPhase: oneOf(TEAM_PHASES),
     n: whole(1),
     prep: oneOf(TASK_PREP_STATES),
-    adoptedAt: codePoints(1, 64),
+    adoptedAt: codePoints(64),
   },
 );
 export type TaskView = Guarded<typeof isTaskView>;
