@@ -3,7 +3,7 @@ import { COMPASS_KINDS } from "../company/business.ts";
 import { COUNTDOWN_FIGURES, isCountdownInput } from "../company/countdown.ts";
 import { isEvidenceLevel } from "../company/evidence.ts";
 import { LOOP_REASONS, LOOP_START_TRIGGERS, LOOP_TRIGGERS } from "../company/loops.ts";
-import { POSITION_Q1, POSITION_REASONS } from "../company/position.ts";
+import { POSITION_REASONS, isPositionAnswers } from "../company/position.ts";
 import { TASK_NOTE_MAX } from "../company/stage-limits.ts";
 import { HISTORY_WHO, IMPORT_STATES, STAGE_STATUSES } from "../company/stage-states.ts";
 import { REVIEW_FIGURE_KINDS, REVIEW_WEEK_FORM } from "../company/weekly-review.ts";
@@ -45,9 +45,6 @@ export const setEvidenceRequest = where(
   evidenceShape,
   (request) => !Object.hasOwn(request, "note") || typeof request.note === "string",
 );
-
-export const isPositionAnswers = object({ q1: oneOf(POSITION_Q1), q2: bool }, { q3: bool });
-export type PositionAnswers = Guarded<typeof isPositionAnswers>;
 
 export const companyRequestValidators = {
   "company.stages.list": empty,

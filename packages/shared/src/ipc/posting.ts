@@ -1,7 +1,12 @@
 /** The posting workspace: what its pages ask for, and what they are answered. */
 import { distinct } from "../publish/distinct-list.ts";
 import { HELD_VIEW_PROBLEMS } from "../publish/held-post.ts";
-import { IMAGE_BASE64_MAX, IMAGE_PROVIDERS, mediaName } from "../publish/posting-media.ts";
+import {
+  IMAGE_BASE64_MAX,
+  IMAGE_PROVIDERS,
+  imageUrl,
+  mediaName,
+} from "../publish/posting-media.ts";
 import { POSTING_POST_STATES, POSTING_PROJECT_ID } from "../publish/posting-workspace.ts";
 import { empty, id } from "./formats.ts";
 import { arrayOf, bool, literal, num, object, oneOf, str, tagged, where } from "./guard-kit.ts";
@@ -29,9 +34,6 @@ export const postingRequestValidators = {
 };
 
 const when = str(1, 64);
-
-/** An image as a data URL. */
-export const imageUrl = str(1, IMAGE_BASE64_MAX + 100);
 
 /** One row of the posting window's list; a held post may lie in another project. */
 export const isPostingPost = object(

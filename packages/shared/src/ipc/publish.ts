@@ -7,6 +7,7 @@ import { isPostHeldPart } from "../publish/held-post.ts";
 import type { PostHeldPart } from "../publish/held-post.ts";
 import { LEDGER_STATES } from "../publish/ledger-states.ts";
 import { isPublishMetricsView } from "../publish/post-metrics.ts";
+import { imageUrl } from "../publish/posting-media.ts";
 import { POST_TEXT_MAX, isPostText } from "../publish/post-text.ts";
 import { empty, id } from "./formats.ts";
 import {
@@ -24,7 +25,6 @@ import {
   unknownValue,
 } from "./guard-kit.ts";
 import type { Guard, Guarded } from "./guard-kit.ts";
-import { imageUrl, postingRequestValidators } from "./posting.ts";
 
 const postPath = str();
 const post = { projectId: id, path: postPath };
@@ -50,9 +50,7 @@ export const isPostApproveRequest = object(
 );
 export type PostApproveRequest = Guarded<typeof isPostApproveRequest>;
 
-/** The two areas of publishing, the posting workspace first. */
 export const publishRequestValidators = {
-  ...postingRequestValidators,
   "publish.connections.list": empty,
   "publish.connections.add": object({ key: str(1, 4_096) }),
   "publish.connections.remove": object({ id }),

@@ -3,6 +3,9 @@ import { str, where } from "../ipc/guard-kit.ts";
 /** The longest base64 text of an added image, in units: just above that of 8 MiB. */
 export const IMAGE_BASE64_MAX = 11_200_000;
 
+/** An image of a post as a data URL. */
+export const imageUrl = str(1, IMAGE_BASE64_MAX + 100);
+
 /** The bare name of an image or video in the posting workspace. */
 export const MEDIA_FILE_NAME = /^[A-Za-z0-9._-]{1,120}$/;
 
