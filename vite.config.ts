@@ -13,6 +13,12 @@ export default defineConfig({
         target: "chrome120",
         assetsInlineLimit: 0, // the pages' policy allows no data: addresses
         modulePreload: { polyfill: false },
+        rolldownOptions: {
+          // Libraries mark their modules for servers that draw pages; here every module runs in the page.
+          onLog(level, log, report) {
+            if (log.code !== "MODULE_LEVEL_DIRECTIVE") report(level, log);
+          },
+        },
       },
     },
     bridge: {

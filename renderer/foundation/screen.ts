@@ -1,0 +1,17 @@
+import type { ComponentType } from "react";
+import type { Navigate } from "../shell/route-handoff.ts";
+import type { Route } from "../shell/routes.ts";
+import type { BrandInfo } from "./brand-info.ts";
+import type { PageBridge } from "./page-bridge.ts";
+
+/** What the shell gives every screen. */
+export interface ScreenProps {
+  readonly bridge: PageBridge;
+  readonly brand: BrandInfo;
+  readonly navigate: Navigate;
+  /** How the person is called, when the shell knows a name. */
+  readonly accountName?: string;
+}
+
+/** Route to screen. A route without one is not offered. */
+export type Screens = Readonly<Partial<Record<Route, ComponentType<ScreenProps>>>>;

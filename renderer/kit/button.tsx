@@ -1,0 +1,138 @@
+import type { AriaAttributes, AriaRole, MouseEvent, ReactNode } from "react";
+import { classNames } from "./class-names.ts";
+import { useControlProbe } from "./control-probe.ts";
+import { dataPropsOf, type DataProps } from "./data-props.ts";
+import { Icon, type IconName } from "./icon.tsx";
+
+export type ButtonKind = "primary" | "secondary" | "ghost" | "danger" | "rail";
+export type ControlSize = "md" | "sm";
+
+interface ButtonLook {
+  readonly kind?: ButtonKind;
+  readonly size?: ControlSize;
+  readonly disabled?: boolean;
+  /** Work that this button started is going on: it keeps its place and the focus, and takes no press. */
+  readonly busy?: boolean;
+  /** Tells the pressed state, and looks chosen. */
+  readonly pressed?: boolean;
+  /** Looks chosen. */
+  readonly selected?: boolean;
+  readonly title?: string;
+  readonly className?: string;
+  readonly onClick?: (event: MouseEvent<HTMLButtonElement>) => void;
+}
+
+export interface ButtonProps extends ButtonLook, DataProps {
+  readonly children?: ReactNode;
+  readonly icon?: IconName;
+  readonly iconAfter?: IconName;
+  /** The submit button of the form around it. */
+  readonly submit?: boolean;
+  readonly autoFocus?: boolean;
+  readonly role?: AriaRole;
+  readonly "aria-current"?: AriaAttributes["aria-current"];
+  readonly "aria-expanded"?: boolean;
+  readonly "aria-selected"?: boolean;
+  readonly probeLabel?: string;
+}
+
+/** The words among a button's children. */
+function plainText(children: ReactNode): string {
+  if (typeof children === "string") return children;
+  if (typeof children === "number") return String(children);
+  return Array.isArray(children) ? children.map(plainText).join("") : "";
+}
+
+function lookOf({ kind, size, selected, className }: ButtonLook, icon: boolean): string {
+  return classNames(
+    "btn",
+    icon && "btn-icon",
+    `btn-${kind}`,
+    size === "sm" && "btn-sm",
+    selected && "is-selected",
+    className,
+  );
+}
+
+export function Button({
+  children,
+  icon,
+  iconAfter,
+  submit = false,
+  autoFocus,
+  role,
+  probeLabel,
+  ...look
+}: ButtonProps) {
+  const { kind = "secondary", size = "md", disabled, busy, pressed, title, onClick } = look;
+  useControlProbe(probeLabel ?? plainText(children), onClick, disabled);
+  const iconSize = kind === "rail" && size === "md" ? 18 : 16;
+  return (
+    <button
+      {...dataPropsOf(look)}
+      type={submit ? "submit" : "button"}
+      className={lookOf({ ...look, kind, size }, false)}
+      onClick={busy ? refuse : onClick}
+      disabled={disabled}
+      // oxlint-disable-next-line jsx-a11y/no-autofocus
+      autoFocus={autoFocus}
+      title={title}
+      role={role}
+      aria-pressed={pressed}
+      aria-busy={busy || undefined}
+      aria-disabled={busy || undefined}
+      aria-current={look["aria-current"]}
+      aria-expanded={look["aria-expanded"]}
+      aria-selected={look["aria-selected"]}
+    >
+      {busy ? (
+        <span className="spinner" aria-hidden />
+      ) : (
+        icon && <Icon name={icon} size={iconSize} />
+      )}
+      {children}
+      {iconAfter && <Icon name={iconAfter} />}
+    </button>
+  );
+}
+
+export interface IconButtonProps extends ButtonLook, DataProps {
+  /** The accessible name, and the title under the pointer unless `title` says another. */
+  readonly "aria-label": string;
+  readonly icon?: IconName;
+  readonly children?: ReactNode;
+  readonly "aria-current"?: AriaAttributes["aria-current"];
+  readonly "aria-expanded"?: boolean;
+  readonly "aria-describedby"?: string;
+}
+
+export function IconButton({ icon, children, ...look }: IconButtonProps) {
+  const { kind = "ghost", size = "md", disabled, busy, pressed, onClick } = look;
+  const label = look["aria-label"];
+  useControlProbe(label, onClick, disabled);
+  const content = icon ? <Icon name={icon} size={size === "sm" ? 16 : 18} /> : children;
+  return (
+    <button
+      {...dataPropsOf(look)}
+      type="button"
+      className={lookOf({ ...look, kind, size }, true)}
+      onClick={busy ? refuse : onClick}
+      disabled={disabled}
+      title={look.title ?? label}
+      aria-label={label}
+      aria-pressed={pressed}
+      aria-busy={busy || undefined}
+      aria-disabled={busy || undefined}
+      aria-current={look["aria-current"]}
+      aria-expanded={look["aria-expanded"]}
+      aria-describedby={look["aria-describedby"]}
+    >
+      {busy ? <span className="spinner" aria-hidden /> : content}
+    </button>
+  );
+}
+
+/** A press on a busy button: nothing, not even the submit of its form. */
+function refuse(event: MouseEvent): void {
+  event.preventDefault();
+}

@@ -1,0 +1,128 @@
+import { useCallback, useEffect, useMemo, useState, type CSSProperties } from "react";
+import type { BrandInfo } from "../foundation/brand-info.ts";
+import type { PageBridge } from "../foundation/page-bridge.ts";
+import type { Screens } from "../foundation/screen.ts";
+import { useStore } from "../foundation/store.ts";
+import { TextProvider } from "../foundation/text.tsx";
+import type { Translator } from "../foundation/translator.ts";
+import { classNames } from "../kit/class-names.ts";
+import { PageTitle } from "../kit/text.tsx";
+import { AppErrorDialog } from "./app-error-dialog.tsx";
+import { AppRail } from "./app-rail.tsx";
+import { brandTokenStyle, useBrandTokens } from "./brand-tokens.ts";
+import { CrashBoundary } from "./crash-boundary.tsx";
+import { feedbackActions, FeedbackActionsContext } from "./feedback-actions.ts";
+import { HeldPostsNote } from "./held-posts-note.tsx";
+import { onOpenAccounts, onOpenFeedback, onOpenGuide, onOpenHealth } from "./open-buses.ts";
+import { openSettingsSection, setRouteHandoff, type Navigate } from "./route-handoff.ts";
+import { routeHooks } from "./route-hooks.ts";
+import type { Route } from "./routes.ts";
+import { getSidebarLayout, railWidthPx } from "./sidebar-layout.ts";
+
+/** The room around a screen. The projects screen draws to the edges. */
+export const PAGE_PADDING_CLASS = "main-padded";
+
+export interface AppShellProps {
+  readonly bridge: PageBridge;
+  readonly brand: BrandInfo;
+  readonly t: Translator;
+  readonly screens: Screens;
+}
+
+export function AppShell({ bridge, brand, t, screens }: AppShellProps) {
+  const [route, setRoute] = useState<Route>("home");
+  const [errorCategory, setErrorCategory] = useState<string>();
+  const [heldSent, setHeldSent] = useState<number>();
+  const { collapsed } = useStore(getSidebarLayout(bridge).store);
+
+  const navigate = useCallback<Navigate>((to, params) => {
+    setRouteHandoff(to, params);
+    setRoute(to);
+    routeHooks.emit(to);
+  }, []);
+
+  useBrandTokens(brand.colors);
+  useShellEvents(bridge, navigate, setErrorCategory, setHeldSent);
+  useOpenBuses(bridge, brand, navigate);
+
+  const actions = useMemo(() => feedbackActions(bridge), [bridge]);
+  const style = useMemo(
+    () =>
+      ({
+        ...brandTokenStyle(brand.colors),
+        "--rail-width": `${railWidthPx(collapsed)}px`,
+      }) as CSSProperties,
+    [brand.colors, collapsed],
+  );
+  const Screen = screens[route];
+
+  return (
+    <TextProvider t={t}>
+      <FeedbackActionsContext value={actions}>
+        <div className="app" style={style}>
+          <AppRail
+            bridge={bridge}
+            brand={brand}
+            screens={screens}
+            route={route}
+            navigate={navigate}
+          />
+          <div className="stage">
+            <div className="strip" data-drag-area="top" aria-hidden />
+            <main
+              className={classNames(
+                "main",
+                route === "projects" ? "main-full" : PAGE_PADDING_CLASS,
+              )}
+              data-route={route}
+            >
+              <CrashBoundary key={route} route={route} navigate={navigate}>
+                {Screen ? (
+                  <Screen bridge={bridge} brand={brand} navigate={navigate} />
+                ) : (
+                  <PageTitle textKey={`nav.${route}`} />
+                )}
+              </CrashBoundary>
+            </main>
+          </div>
+        </div>
+        <AppErrorDialog category={errorCategory} onClose={() => setErrorCategory(undefined)} />
+        {heldSent !== undefined && (
+          <HeldPostsNote count={heldSent} onClose={() => setHeldSent(undefined)} />
+        )}
+      </FeedbackActionsContext>
+    </TextProvider>
+  );
+}
+
+function useShellEvents(
+  bridge: PageBridge,
+  navigate: Navigate,
+  showError: (category: string) => void,
+  showHeldSent: (count: number) => void,
+): void {
+  useEffect(
+    () =>
+      bridge.onEvent(({ event }) => {
+        if (event.kind === "app_error") showError(event.category as string);
+        if (event.kind === "held_drained") showHeldSent(event.count as number);
+        if (event.kind === "taskFocus") navigate("projects");
+      }),
+    [bridge, navigate, showError, showHeldSent],
+  );
+}
+
+function useOpenBuses(bridge: PageBridge, brand: BrandInfo, navigate: Navigate): void {
+  const guide = brand.urls.guide;
+  useEffect(() => {
+    const offs = [
+      onOpenAccounts(() => navigate("accounts")),
+      onOpenHealth(() => openSettingsSection("health", navigate)),
+      onOpenFeedback(() => navigate("feedback")),
+      onOpenGuide((path) => {
+        if (guide) void bridge.invoke("app.openExternal", { url: `${guide}/${path}` });
+      }),
+    ];
+    return () => offs.forEach((off) => off());
+  }, [bridge, guide, navigate]);
+}

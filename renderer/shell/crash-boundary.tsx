@@ -1,0 +1,54 @@
+import { Component, Fragment, type ReactNode } from "react";
+import { useT } from "../foundation/text.tsx";
+import { Button } from "../kit/button.tsx";
+import { SectionTitle } from "../kit/text.tsx";
+import { ErrorCard } from "./error-card.tsx";
+import type { Navigate } from "./route-handoff.ts";
+import type { Route } from "./routes.ts";
+
+interface CrashViewProps {
+  readonly route: Route;
+  readonly navigate: Navigate;
+}
+
+export function CrashView({
+  route,
+  navigate,
+  retry,
+}: CrashViewProps & { readonly retry: () => void }) {
+  const t = useT();
+  return (
+    <ErrorCard title={<SectionTitle textKey="ui.crash.title" />} text={t("ui.crash.body")}>
+      <Button kind="primary" onClick={retry}>
+        {t("ui.crash.retry")}
+      </Button>
+      {route !== "home" && <Button onClick={() => navigate("home")}>{t("ui.crash.home")}</Button>}
+      <Button kind="ghost" onClick={() => navigate("feedback")}>
+        {t("ui.crash.feedback")}
+      </Button>
+    </ErrorCard>
+  );
+}
+
+interface CrashState {
+  readonly failed: boolean;
+  readonly attempt: number;
+}
+
+/** Keeps a screen that throws from taking the rest of the page along. */
+export class CrashBoundary extends Component<CrashViewProps & { children: ReactNode }, CrashState> {
+  override state: CrashState = { failed: false, attempt: 0 };
+
+  static getDerivedStateFromError(): Partial<CrashState> {
+    return { failed: true };
+  }
+
+  readonly retry = () => this.setState(({ attempt }) => ({ failed: false, attempt: attempt + 1 }));
+
+  override render(): ReactNode {
+    const { route, navigate, children } = this.props;
+    if (this.state.failed)
+      return <CrashView route={route} navigate={navigate} retry={this.retry} />;
+    return <Fragment key={this.state.attempt}>{children}</Fragment>;
+  }
+}
