@@ -10,10 +10,11 @@ export interface PersistedVersion {
   /** The member that holds the version number; null for a first version without one. */
   readonly field: string | null;
   readonly schema: z.ZodType;
-  /** Turns a document of the version before into one of this version. It may change what it gets. */
+  /** Turns a document of the version before into one of this version. */
   readonly up?: (document: unknown) => unknown;
-  /** Answers the first failing place of a document that passed the schema. */
-  readonly refine?: (document: unknown) => PathSegments | null;
+  /** Answers the first place of a document that breaks a rule between fields. Gets what the schema let through. */
+  refine?(document: unknown): PathSegments | null;
+  /** Whole documents of this version. */
   readonly examples?: readonly unknown[];
   /** The value at this dotted path equals the key of the file's path. */
   readonly keyField?: string;
@@ -26,8 +27,6 @@ interface RowFields {
   readonly root: "appData" | "project" | "postFolder";
   /** The place below the root; a `*` stands for one or more characters of one segment. */
   readonly path: string;
-  /** Where the file lies, from a named root. For the reader: nothing decides by it. */
-  readonly setPath: RegExp;
   readonly shape: "json" | "lines";
   /** Oldest first; the last one is current. */
   readonly versions: readonly PersistedVersion[];
