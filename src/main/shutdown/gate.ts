@@ -1,0 +1,85 @@
+import type { SpawnHandle } from "@app/platform/port";
+import type { Logger } from "@app/shared/log";
+import { realClock, within } from "./timers.ts";
+import type { Clock } from "./timers.ts";
+
+/** How long the services may take to stop. */
+export const SHUTDOWN_LIMIT_MS = 10_000;
+/** How long the leftover process trees may take to end. */
+export const KILL_LIMIT_MS = 5_000;
+/** The hard exit after the first request to quit. */
+export const QUIT_DEADLINE_MS = 17_000;
+
+export interface ShutdownGate {
+  /** Runs the shutdown once; every caller gets the same promise, which never rejects. */
+  run(): Promise<void>;
+  readonly running: boolean;
+  readonly done: boolean;
+}
+
+export interface ShutdownGateDeps {
+  shutdown(): Promise<void>;
+  leftovers(): readonly SpawnHandle[];
+  readonly log: Logger;
+  readonly limitMs?: number;
+  readonly clock?: Clock;
+}
+
+/** Ends the services within their time, then whatever child process is left. */
+export function createShutdownGate(deps: ShutdownGateDeps): ShutdownGate {
+  const { shutdown, leftovers, log, limitMs = SHUTDOWN_LIMIT_MS, clock = realClock } = deps;
+  let run: Promise<void> | undefined;
+  let done = false;
+
+  async function stopServices(): Promise<void> {
+    try {
+      await shutdown();
+    } catch {
+      log.warn("shutdown_failed", {});
+    }
+  }
+
+  async function endChild(child: SpawnHandle): Promise<void> {
+    const pid = child.pid ?? null;
+    try {
+      await child.killTree();
+      log.info("shutdown_child_killed", { pid, ok: true });
+    } catch {
+      log.info("shutdown_child_killed", { pid, ok: false });
+    }
+  }
+
+  async function endLeftovers(): Promise<void> {
+    const children = leftovers();
+    if (children.length === 0) return;
+    const kills = Promise.all(children.map(endChild));
+    const outcome = await within(kills, KILL_LIMIT_MS, clock);
+    if (!outcome.done) log.warn("shutdown_limit_hit", {});
+  }
+
+  async function once(): Promise<void> {
+    await within(stopServices(), limitMs, clock);
+    try {
+      await endLeftovers();
+    } catch {
+      log.warn("shutdown_kill_failed", {});
+    } finally {
+      done = true;
+    }
+  }
+
+  return {
+    run: () => (run ??= once()),
+    get running() {
+      return run !== undefined && !done;
+    },
+    get done() {
+      return done;
+    },
+  };
+}
+
+/** Ends the process at the deadline, whatever still hangs; the timer itself keeps nothing alive. */
+export function armHardExit(exit: () => void, deadlineMs = QUIT_DEADLINE_MS): void {
+  setTimeout(exit, deadlineMs).unref();
+}
