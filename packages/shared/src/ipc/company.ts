@@ -200,14 +200,14 @@ const today = {
 };
 const unit = oneOf(["days", "money", "count"]);
 
-export const isCountdownView = tagged("kind", {
+export const countdown = tagged("kind", {
   moneyDays: object({ ...COUNTDOWN_FIGURES.moneyDays, ...today, unit }),
   deadline: object({ ...COUNTDOWN_FIGURES.deadline, ...today, unit }),
   revenueGap: object({ ...COUNTDOWN_FIGURES.revenueGap, ...today, unit }),
   customersGap: object({ ...COUNTDOWN_FIGURES.customersGap, ...today, unit }),
   custom: object({ ...COUNTDOWN_FIGURES.custom, ...today }),
 });
-export type CountdownView = Guarded<typeof isCountdownView>;
+export type CountdownView = Guarded<typeof countdown>;
 
 /** Nothing in it is set at first. */
 export const isCompassView = object(
@@ -220,7 +220,7 @@ export const isCompassView = object(
       at: when,
     }),
     suggested: object({ stage: num, next: isNextStep }),
-    countdown: isCountdownView,
+    countdown,
     kind: oneOf(COMPASS_KINDS),
     cycle: object({ n: num, startedAt: when }),
   },

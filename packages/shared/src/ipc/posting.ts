@@ -1,12 +1,7 @@
 /** The posting workspace: what its pages ask for, and what they are answered. */
 import { distinct } from "../publish/distinct-list.ts";
 import { HELD_VIEW_PROBLEMS } from "../publish/held-post.ts";
-import {
-  IMAGE_BASE64_MAX,
-  IMAGE_PROVIDERS,
-  imageUrl,
-  mediaName,
-} from "../publish/posting-media.ts";
+import { IMAGE_BASE64_MAX, IMAGE_PROVIDERS, imageUrl, mediaName } from "../publish/post-media.ts";
 import { POSTING_POST_STATES, POSTING_PROJECT_ID } from "../publish/posting-workspace.ts";
 import { empty, id } from "./formats.ts";
 import { arrayOf, bool, literal, num, object, oneOf, str, tagged, where } from "./guard-kit.ts";

@@ -7,7 +7,7 @@ import { isPostHeldPart } from "../publish/held-post.ts";
 import type { PostHeldPart } from "../publish/held-post.ts";
 import { LEDGER_STATES } from "../publish/ledger-states.ts";
 import { isPublishMetricsView } from "../publish/post-metrics.ts";
-import { imageUrl } from "../publish/posting-media.ts";
+import { imageUrl, mediaId } from "../publish/post-media.ts";
 import { POST_TEXT_MAX, isPostText } from "../publish/post-text.ts";
 import { empty, id } from "./formats.ts";
 import {
@@ -15,7 +15,6 @@ import {
   arrayOf,
   bool,
   literal,
-  matching,
   nullOr,
   num,
   object,
@@ -28,7 +27,6 @@ import type { Guard, Guarded } from "./guard-kit.ts";
 
 const postPath = str();
 const post = { projectId: id, path: postPath };
-const mediaId = matching(/^[a-z0-9_-]{1,20}$/);
 const channelIds = arrayOf(id, 20);
 
 /** Now, or at a time. */
@@ -90,7 +88,7 @@ export type ConnectionView = Guarded<typeof isConnectionView>;
 const shownText: Guard<string> = (value): value is string => withinCodePoints(value, POST_TEXT_MAX);
 
 /** One channel of a post; the nulls are those of a channel that no connection has. */
-export const isChannelPost = object(
+export const channelPost = object(
   {
     channelId: id,
     service: nullOr(serviceName),
@@ -114,7 +112,7 @@ export const isChannelPost = object(
     reason: str(1, 64),
   },
 );
-export type ChannelPost = Guarded<typeof isChannelPost>;
+export type ChannelPost = Guarded<typeof channelPost>;
 
 const isPostMedium = object({
   id: str(1, 20),
@@ -131,7 +129,7 @@ const postShape = object(
     title: str(0, 1_000),
     dueAt: nullOr(time),
     media: arrayOf(isPostMedium),
-    channels: arrayOf(isChannelPost),
+    channels: arrayOf(channelPost),
     sendable: arrayOf(id),
   },
   {

@@ -65,23 +65,23 @@ const url = str(1, 2_048);
 const count = whole(0);
 
 /** One health check of a live site; `at` in milliseconds. */
-export const isSiteHealthResult = object({
+export const health = object({
   at: num,
   answers: oneOf(["ok", "down"]),
   status: nullOr(num),
   cert: object({ valid: bool, daysLeft: nullOr(num) }),
   form: oneOf(["ok", "down", "off"]),
 });
-export type SiteHealthResult = Guarded<typeof isSiteHealthResult>;
+export type SiteHealthResult = Guarded<typeof health>;
 
 /** A domain of the user's own, with the DNS record that they must set. */
-export const isSiteDomain = object({
+export const domain = object({
   name: str(1, 253),
   state: oneOf(SITE_DOMAIN_STATES),
   cname: object({ name: str(0, 253), value: str(1, 253) }),
   at: when,
 });
-export type SiteDomain = Guarded<typeof isSiteDomain>;
+export type SiteDomain = Guarded<typeof domain>;
 
 const isLiveVersion = object({ n: isVersionN, url, at: when });
 export type LiveVersion = Guarded<typeof isLiveVersion>;
@@ -93,16 +93,16 @@ export const isSiteView = object({
   host: nullOr(
     object({ provider, connectionId: isSiteId, status: oneOf(SITE_CONNECTION_STATUSES) }),
   ),
-  domain: nullOr(isSiteDomain),
+  domain: nullOr(domain),
   live: nullOr(isLiveVersion),
   pending: bool,
   busy: bool,
-  lastHealth: nullOr(isSiteHealthResult),
+  lastHealth: nullOr(health),
   profileChanged: bool,
 });
 export type SiteView = Guarded<typeof isSiteView>;
 
-export const isSiteConnection = object({
+export const isConnection = object({
   id: isSiteId,
   provider,
   accountName: str(0, 200),
@@ -110,22 +110,25 @@ export const isSiteConnection = object({
   status: oneOf(SITE_CONNECTION_STATUSES),
   hasToken: bool,
 });
-export type SiteConnectionView = Guarded<typeof isSiteConnection>;
+export type SiteConnectionView = Guarded<typeof isConnection>;
+
+/** What went wrong: a locale key, and the detail where there is one. */
+export const isSiteFailure = object({ key: str(1, 100) }, { reason: str(1, 64) });
+export type SiteFailure = Guarded<typeof isSiteFailure>;
 
 /** The last good reading; `cause` says why a later one failed. */
-const figure = <T>(value: Guard<T>) =>
-  object({ value, at: when }, { cause: object({ key: str(1, 100) }, { reason: str(1, 64) }) });
+const figure = <T>(value: Guard<T>) => object({ value, at: when }, { cause: isSiteFailure });
 
-export const isSiteDashboard = object({
+export const isDashboard = object({
   siteId: isSiteId,
-  lastHealth: nullOr(isSiteHealthResult),
-  domain: nullOr(isSiteDomain),
+  lastHealth: nullOr(health),
+  domain: nullOr(domain),
   live: nullOr(isLiveVersion),
   visits: nullOr(figure(object({ d7: count, d30: count }))),
   contacts: nullOr(figure(count)),
   visitsState: oneOf(SITE_VISITS_STATES),
 });
-export type SiteDashboard = Guarded<typeof isSiteDashboard>;
+export type SiteDashboard = Guarded<typeof isDashboard>;
 
 const isSiteProblem = object({ rule: str(1, 64) }, { path: str(1, 1_024) });
 export type SiteProblem = Guarded<typeof isSiteProblem>;
@@ -138,11 +141,11 @@ export type SiteAccount = Guarded<typeof isSiteAccount>;
 
 const paths = arrayOf(str(1, 1_024), 10_000);
 const site = isSiteView;
-const connection = object({ connection: isSiteConnection });
+const connection = object({ connection: isConnection });
 
 export const siteResponses = {
   "site.list": object(
-    { sites: arrayOf(isSiteView), connections: arrayOf(isSiteConnection) },
+    { sites: arrayOf(isSiteView), connections: arrayOf(isConnection) },
     { local: literal(true) },
   ),
   "site.create": object({ site }),
@@ -160,7 +163,7 @@ export const siteResponses = {
     reuploaded: bool,
   }),
   "site.domain.attach": object({ site }),
-  "site.dashboard": isSiteDashboard,
+  "site.dashboard": isDashboard,
   "site.open": object({ opened: bool }),
   "site.handover": object({ files: count, bytes: count }),
   "site.profile.dismiss": object({ site }),

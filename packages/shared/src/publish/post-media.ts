@@ -1,4 +1,8 @@
-import { str, where } from "../ipc/guard-kit.ts";
+import { matching, str, where } from "../ipc/guard-kit.ts";
+
+/** Names one medium of a post, whatever its file is called. */
+export const MEDIA_ID = /^[a-z0-9_-]{1,20}$/;
+export const mediaId = matching(MEDIA_ID);
 
 /** The longest base64 text of an added image, in units: just above that of 8 MiB. */
 export const IMAGE_BASE64_MAX = 11_200_000;
