@@ -1,7 +1,7 @@
 /** What the main process tells the main window's page without being asked. */
 import { APPROVAL_REMEMBER_KINDS, CLASS_ORDER } from "../runs/approval-classes.ts";
 import { ERROR_CATEGORIES, isRunEvent } from "../runs/run-events.ts";
-import { isSiteAccountId, isSiteAttempt, isSiteId } from "../site/site-formats.ts";
+import { isSiteAttempt, isSiteId } from "../site/site-formats.ts";
 import { isChatNotice, runExtras } from "./chat-records.ts";
 import { reviewWeek } from "./company.ts";
 import {
@@ -33,6 +33,7 @@ import {
 } from "./guard-kit.ts";
 import type { Guarded } from "./guard-kit.ts";
 import { isSetupCheck } from "./setup.ts";
+import { isSiteAccount, isSiteFailure } from "./site.ts";
 import { isTaskView } from "./tasks.ts";
 import { isTeamRunView } from "./team.ts";
 
@@ -85,8 +86,8 @@ export const isSiteEvent = where(
     {
       siteId: isSiteId,
       attempt: isSiteAttempt,
-      accounts: arrayOf(object({ id: isSiteAccountId, name: str() }), 50),
-      error: object({ key: str(1, 100) }, { reason: str(1, 64) }),
+      accounts: arrayOf(isSiteAccount, 50),
+      error: isSiteFailure,
     },
   ),
   ({ step, state, siteId, attempt, accounts }) => {
