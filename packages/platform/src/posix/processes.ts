@@ -1,0 +1,93 @@
+import { readdirSync, readFileSync, readlinkSync } from "node:fs";
+import path from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+
+interface ProcessRow {
+  readonly pid: number;
+  readonly parent: number;
+  readonly session: number;
+  /** Ticks since the machine's start: with the id, what makes a process unique. */
+  readonly started: string;
+  readonly ended: boolean;
+}
+
+const GONE_WITHIN_MS = 2_000;
+const LOOK_EVERY_MS = 10;
+
+/**
+ * Ends a process with everything that it started; answers whether all of it is gone. The tree is
+ * found by parent ids, because some tools give each command a session of its own, and by the
+ * root's session, which a child keeps when its parent dies.
+ */
+export async function endTree(root: number): Promise<boolean> {
+  const tree = freezeTree(root);
+  // From the leaves: an interrupted kill leaves a tree that can still be found from its root.
+  for (const { pid } of tree.toReversed()) signal(pid, "SIGKILL");
+  for (const deadline = performance.now() + GONE_WITHIN_MS; ; await sleep(LOOK_EVERY_MS)) {
+    if (tree.every(isGone)) return true;
+    if (performance.now() > deadline) return false;
+  }
+}
+
+/** Stops the tree from its root down, so that nothing in it can start another child meanwhile. */
+function freezeTree(root: number): ProcessRow[] {
+  const tree = new Map<number, ProcessRow>();
+  for (;;) {
+    const found = listProcesses().filter(
+      (row) =>
+        !row.ended &&
+        !tree.has(row.pid) &&
+        (row.pid === root || row.session === root || tree.has(row.parent)),
+    );
+    if (found.length === 0) return [...tree.values()];
+    for (const row of found) {
+      signal(row.pid, "SIGSTOP");
+      tree.set(row.pid, row);
+    }
+  }
+}
+
+function signal(pid: number, name: NodeJS.Signals): void {
+  try {
+    process.kill(pid, name);
+  } catch {
+    // ended already, or not ours to touch: the look at what is left tells
+  }
+}
+
+const isGone = (row: ProcessRow): boolean => {
+  const now = readProcess(row.pid);
+  return now === null || now.ended || now.started !== row.started;
+};
+
+const listProcesses = (): ProcessRow[] =>
+  readdirSync("/proc").flatMap((name) => (/^\d+$/.test(name) ? (readProcess(+name) ?? []) : []));
+
+function readProcess(pid: number): ProcessRow | null {
+  let stat: string;
+  try {
+    stat = readFileSync(`/proc/${pid}/stat`, "utf8");
+  } catch {
+    return null; // ended since its id was read
+  }
+  // The program's name stands in parentheses and may hold anything.
+  const fields = stat.slice(stat.lastIndexOf(")") + 2).split(" ");
+  const [state = "", parent = "", , session = ""] = fields;
+  return {
+    pid,
+    parent: Number(parent),
+    session: Number(session),
+    started: fields[19] ?? "",
+    ended: state === "Z" || state === "X",
+  };
+}
+
+/** The file name of the program that a process runs, or null when there is no such process. */
+export function imageOf(pid: number): string | null {
+  if (readProcess(pid)?.ended !== false) return null;
+  try {
+    return path.posix.basename(readlinkSync(`/proc/${pid}/exe`).replace(/ \(deleted\)$/, ""));
+  } catch {
+    return ""; // another user's process: no name that anybody expects
+  }
+}
