@@ -1,7 +1,7 @@
 import { EFFORTS, isRunEvent } from "../runs/run-events.ts";
 import type { CompactedEvent, RunEvent } from "../runs/run-events.ts";
 import { id, runModelName } from "./formats.ts";
-import { anyOf, arrayOf, literal, num, object, oneOf, str, tagged } from "./guard-kit.ts";
+import { arrayOf, literal, num, object, oneOf, str, tagged, where } from "./guard-kit.ts";
 import type { Guard, Guarded } from "./guard-kit.ts";
 
 const filePath = str(1, 1_024);
@@ -18,7 +18,12 @@ export const PLAIN_NOTICES = [
   "mergeResolving",
   "mergeFailed",
 ] as const;
+export type PlainNotice = (typeof PLAIN_NOTICES)[number];
 export const isPlainNotice = object({ type: oneOf(PLAIN_NOTICES) });
+
+const plainNotices = Object.fromEntries(
+  PLAIN_NOTICES.map((type) => [type, isPlainNotice]),
+) as Readonly<Record<PlainNotice, typeof isPlainNotice>>;
 
 /** A file that a run changed: added, modified, deleted or of another type than before. */
 const changeEntry = object({ path: filePath, status: oneOf(["A", "M", "D", "T"]) });
@@ -27,7 +32,9 @@ export type ChangeEntry = Guarded<typeof changeEntry>;
 /** The longest rule line that a notice shows. */
 export const RULE_NOTICE_MAX = 300;
 
-const tellingNotice = tagged("type", {
+/** What the chat pane tells the user between the messages. */
+export const isChatNotice = tagged("type", {
+  ...plainNotices,
   teamStarted: object({ type: literal("teamStarted"), teamRunId: id }),
   rule: object({
     type: literal("rule"),
@@ -43,9 +50,6 @@ const tellingNotice = tagged("type", {
   ),
   leak: object({ type: literal("leak") }, { head: str(1, 64) }),
 });
-
-/** What the chat pane tells the user between the messages. */
-export const isChatNotice = anyOf(tellingNotice, isPlainNotice);
 export type ChatNotice = Guarded<typeof isChatNotice>;
 
 /** What a run leaves behind: the hand-off to a team, the posts it kept, and its raw blocks. */
@@ -55,9 +59,10 @@ export const runExtras = {
   postBlocks: arrayOf(str(1, 4_000), 5),
 };
 
-const isStoredRunEvent: Guard<Exclude<RunEvent, CompactedEvent>> = (
-  value,
-): value is Exclude<RunEvent, CompactedEvent> => isRunEvent(value) && value.type !== "compacted";
+/** That a tool compacted its context is shown while it happens, and not kept. */
+const isStoredRunEvent = where(isRunEvent, (event) => event.type !== "compacted") as Guard<
+  Exclude<RunEvent, CompactedEvent>
+>;
 
 const written = { v: literal(1), at: str(1, 64) };
 

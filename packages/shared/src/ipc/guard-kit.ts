@@ -22,21 +22,24 @@ export type ObjectOf<R extends Table, O extends Table> = Flat<
 
 const PATH_MAX = 120;
 
-/** Keys of the first refusal, outermost first. One list a process: a guard run is synchronous. */
-const trail: string[] = [];
+/**
+ * The keys of the first refusal, outermost first and joined; null before one. One a process: a guard
+ * run is synchronous. It is cut as it grows, since most runs are never asked where they failed.
+ */
+let trail: string | null = null;
 
 export function failAt(key: string): false {
-  trail.unshift(key);
+  trail = (trail === null ? key : `${key}.${trail}`).slice(0, PATH_MAX);
   return false;
 }
 
 /** Where the last refused value went wrong, without the value; empty when it was refused whole. */
 export function failurePath(): string {
-  return trail.join(".").slice(0, PATH_MAX);
+  return trail ?? "";
 }
 
 export function resetFailurePath(): void {
-  trail.length = 0;
+  trail = null;
 }
 
 export function isRecord(value: unknown): value is Record<string, unknown> {
@@ -92,18 +95,32 @@ export function object<const R extends Table, const O extends Table = {}>(
   required: R,
   optional?: O,
 ): Guard<ObjectOf<R, O>> {
-  const must = Object.entries(required);
-  const may = Object.entries(optional ?? {});
-  const listed = new Set([...must, ...may].map(([key]) => key));
+  const keys = [...Object.keys(required), ...Object.keys(optional ?? {})];
+  const guards = [...Object.values(required), ...Object.values(optional ?? {})];
+  const must = Object.keys(required).length;
+  const listed = new Set(keys);
+
+  /** Fields are judged first, which is quicker; an unknown key still is the one that gets named. */
+  function refuse(value: object, key: string, trailBefore: string | null): false {
+    const unknown = Object.keys(value).find((own) => !listed.has(own));
+    if (unknown !== undefined) trail = trailBefore;
+    return failAt(unknown ?? key);
+  }
+
   return (value): value is ObjectOf<R, O> => {
     if (!isRecord(value)) return false;
-    for (const key of Object.keys(value)) if (!listed.has(key)) return failAt(key);
-    for (const [key, guard] of must)
-      if (!Object.hasOwn(value, key) || !guard(value[key])) return failAt(key);
-    for (const [key, guard] of may)
-      if (Object.hasOwn(value, key) && value[key] !== undefined && !guard(value[key]))
-        return failAt(key);
-    return true;
+    const trailBefore = trail;
+    let found = 0;
+    for (let n = 0; n < keys.length; n++) {
+      const key = keys[n]!;
+      if (Object.hasOwn(value, key)) {
+        found += 1;
+        const field = value[key];
+        if ((n < must || field !== undefined) && !guards[n]!(field))
+          return refuse(value, key, trailBefore);
+      } else if (n < must) return refuse(value, key, trailBefore);
+    }
+    return Object.keys(value).length === found || refuse(value, "", trailBefore);
   };
 }
 
