@@ -1,17 +1,14 @@
+import type { IpcChannel, IpcData, IpcRequest } from "@app/shared/ipc/channels";
 import type { IpcAnswer } from "@app/shared/ipc/errors";
+import type { EventEnvelope } from "@app/shared/ipc/events";
 
 /** The one way from the page to the main process. It is there before the page's first script. */
 export interface PageBridge {
   readonly contractVersion: 1;
-  invoke<T = unknown>(channel: string, request: object): Promise<IpcAnswer<T>>;
+  /** A refusal is an answer too; this never rejects for one. */
+  invoke<C extends IpcChannel>(channel: C, request: IpcRequest<C>): Promise<IpcAnswer<IpcData<C>>>;
+  /** Answers how to stop listening. */
   onEvent(listener: (envelope: EventEnvelope) => void): () => void;
-}
-
-export interface EventEnvelope {
-  readonly v: 1;
-  readonly seq: number;
-  readonly at: string;
-  readonly event: { readonly kind: string } & Readonly<Record<string, unknown>>;
 }
 
 declare global {

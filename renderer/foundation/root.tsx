@@ -1,14 +1,9 @@
 import { useEffect, useState } from "react";
 import { AppShell } from "../shell/app-shell.tsx";
-import type { BrandInfo } from "./brand-info.ts";
+import type { BrandInfo } from "@app/shared/ipc/app";
 import type { PageBridge } from "./page-bridge.ts";
 import type { Screens } from "./screen.ts";
 import { createTranslator, type Translator } from "./translator.ts";
-
-interface LocaleAnswer {
-  readonly locale: string;
-  readonly messages: Readonly<Record<string, string>>;
-}
 
 type Loaded =
   | { readonly kind: "loading" }
@@ -28,8 +23,8 @@ export function Root({ bridge, screens }: RootProps) {
     let current = true;
     void (async () => {
       const [brand, locale] = await Promise.all([
-        bridge.invoke<BrandInfo>("app.brand", {}),
-        bridge.invoke<LocaleAnswer>("app.locale", {}),
+        bridge.invoke("app.brand", {}),
+        bridge.invoke("app.locale", {}),
       ]);
       if (!current) return;
       if (!brand.ok || !locale.ok) return setLoaded({ kind: "failed" });

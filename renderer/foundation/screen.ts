@@ -1,7 +1,7 @@
 import type { ComponentType } from "react";
 import type { Navigate } from "../shell/route-handoff.ts";
 import type { Route } from "../shell/routes.ts";
-import type { BrandInfo } from "./brand-info.ts";
+import type { BrandInfo } from "@app/shared/ipc/app";
 import type { PageBridge } from "./page-bridge.ts";
 
 /** What the shell gives every screen. */

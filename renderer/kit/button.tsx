@@ -74,7 +74,6 @@ export function Button({
       className={lookOf({ ...look, kind, size }, false)}
       onClick={busy ? refuse : onClick}
       disabled={disabled}
-      // oxlint-disable-next-line jsx-a11y/no-autofocus
       autoFocus={autoFocus}
       title={title}
       role={role}

@@ -1,4 +1,4 @@
-import type { BrandInfo } from "../foundation/brand-info.ts";
+import type { BrandInfo } from "@app/shared/ipc/app";
 import type { PageBridge } from "../foundation/page-bridge.ts";
 import type { Screens } from "../foundation/screen.ts";
 import { useStore } from "../foundation/store.ts";

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useMemo, useState, type CSSProperties } from "react";
-import type { BrandInfo } from "../foundation/brand-info.ts";
+import type { BrandInfo } from "@app/shared/ipc/app";
 import type { PageBridge } from "../foundation/page-bridge.ts";
 import type { Screens } from "../foundation/screen.ts";
 import { useStore } from "../foundation/store.ts";
@@ -104,8 +104,8 @@ function useShellEvents(
   useEffect(
     () =>
       bridge.onEvent(({ event }) => {
-        if (event.kind === "app_error") showError(event.category as string);
-        if (event.kind === "held_drained") showHeldSent(event.count as number);
+        if (event.kind === "app_error") showError(event.category);
+        if (event.kind === "held_drained") showHeldSent(event.count);
         if (event.kind === "taskFocus") navigate("projects");
       }),
     [bridge, navigate, showError, showHeldSent],

@@ -10,11 +10,11 @@ export interface HeldPostsNoteProps {
 export function HeldPostsNote({ count, onClose }: HeldPostsNoteProps) {
   const t = useT();
   return (
-    <output className="card card-compact corner-note" data-held-drained>
+    <div className="card card-compact corner-note" role="status" data-held-drained>
       <p className="label">{t("ui.publish.held.drained", { count })}</p>
       <Button kind="primary" size="sm" onClick={onClose}>
         {t("errors.explain.close")}
       </Button>
-    </output>
+    </div>
   );
 }

@@ -1,0 +1,33 @@
+import { Dialog as Primitive } from "@base-ui/react/dialog";
+import type { ReactNode } from "react";
+import { useT } from "../foundation/text.tsx";
+import type { TextVars } from "../foundation/translator.ts";
+import { classNames } from "./class-names.ts";
+import { useOverlay } from "./overlay-count.ts";
+
+export interface DialogProps {
+  readonly open: boolean;
+  /** Escape or a press outside asks to close; the caller decides. */
+  readonly onClose: () => void;
+  readonly titleKey: string;
+  readonly vars?: TextVars;
+  readonly wide?: boolean;
+  readonly children: ReactNode;
+}
+
+export function Dialog({ open, onClose, titleKey, vars, wide, children }: DialogProps) {
+  const t = useT();
+  useOverlay(open);
+  return (
+    <Primitive.Root open={open} onOpenChange={(next) => !next && onClose()}>
+      <Primitive.Portal>
+        <Primitive.Viewport className="overlay">
+          <Primitive.Popup className={classNames("dialog", wide && "dialog-wide")}>
+            <Primitive.Title className="section-title">{t(titleKey, vars)}</Primitive.Title>
+            {children}
+          </Primitive.Popup>
+        </Primitive.Viewport>
+      </Primitive.Portal>
+    </Primitive.Root>
+  );
+}

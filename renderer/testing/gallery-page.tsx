@@ -1,0 +1,26 @@
+import "../styles/fonts.css";
+import "../styles/look.css";
+import "../styles/screens.css";
+import "./gallery.css";
+import { CSPProvider } from "@base-ui/react/csp-provider";
+import { createRoot } from "react-dom/client";
+import { TextProvider } from "../foundation/text.tsx";
+import { createTranslator } from "../foundation/translator.ts";
+import { useBrandTokens } from "../shell/brand-tokens.ts";
+import { Gallery, GALLERY_TEXTS } from "./gallery.tsx";
+import { testBrand, testMessages } from "./scripted-bridge.ts";
+
+const t = createTranslator({ ...testMessages, ...GALLERY_TEXTS });
+
+function GalleryPage() {
+  useBrandTokens(testBrand.colors);
+  return (
+    <CSPProvider disableStyleElements>
+      <TextProvider t={t}>
+        <Gallery />
+      </TextProvider>
+    </CSPProvider>
+  );
+}
+
+createRoot(document.getElementById("root")!).render(<GalleryPage />);
