@@ -1,0 +1,45 @@
+import { resolve } from "node:path";
+import { rowOf } from "@app/shared/persisted/registry";
+import { PersistedError } from "@app/shared/persisted/row";
+import type { PersistedRow } from "@app/shared/persisted/row";
+import { isHeldGrant } from "./writer-lock.ts";
+import type { WriterGrant } from "./writer-lock.ts";
+
+export type Access = "write" | "read_only" | "locked";
+
+/** The grants that turned writing on. One that was given back stays listed, but opens nothing. */
+const accepted = new Set<WriterGrant>();
+
+/** Turns writing on for the files that the grant covers. */
+export function persistedWriter(grant: unknown): void {
+  if (!isHeldGrant(grant)) throw new PersistedError("read_only", "-");
+  accepted.add(grant);
+}
+
+/** Whether two paths name one folder, by the rules of the system that we run on. */
+export function sameFolder(one: string, other: string): boolean {
+  const [a, b] = [resolve(one), resolve(other)];
+  return process.platform === "win32" ? a.toLowerCase() === b.toLowerCase() : a === b;
+}
+
+/** The folder that the row's path starts from. */
+export function rootOf(row: PersistedRow, file: string): string {
+  return resolve(file, ...row.path.split("/").map(() => ".."));
+}
+
+/** What this process may do with the row's files below the root. */
+export function access(row: PersistedRow, root: string): Access {
+  if (row.writer.startsWith("external") || accepted.size === 0) return "read_only";
+  if (row.root === "postFolder") return "write";
+  const covered = Array.from(accepted).some(
+    (grant) => grant.held() && grant.kind === row.root && sameFolder(grant.dir, root),
+  );
+  return covered ? "write" : "locked";
+}
+
+/** Throws what a change of the file would throw for want of the right to write it. */
+export function assertPersistedWritable(rowId: string, file: string): void {
+  const row = rowOf(rowId);
+  const answer = access(row, rootOf(row, file));
+  if (answer !== "write") throw new PersistedError(answer, row.id);
+}
