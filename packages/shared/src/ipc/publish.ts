@@ -22,6 +22,7 @@ import {
   recordOf,
   str,
   unknownValue,
+  where,
 } from "./guard-kit.ts";
 import type { Guard, Guarded } from "./guard-kit.ts";
 
@@ -142,8 +143,7 @@ const postShape = object(
 
 /** The card of one post. */
 export type PostView = Omit<Guarded<typeof postShape>, keyof PostHeldPart> & PostHeldPart;
-export const isPostView: Guard<PostView> = (value): value is PostView =>
-  postShape(value) && isPostHeldPart(value);
+export const isPostView = where(postShape, isPostHeldPart) as Guard<PostView>;
 
 const connections = object({ connections: arrayOf(isConnectionView) });
 const card = object({ post: isPostView });
