@@ -36,6 +36,9 @@ export const utcDateTime = z
 /** Whether a text names a point in time, in whatever zone. */
 export const isInstant = (text: string): boolean => !Number.isNaN(Date.parse(text));
 
+/** The time in a file that was made afresh: nothing was done yet. */
+export const LONG_AGO = "1970-01-01T00:00:00.000Z";
+
 const MAX_NESTING = 500;
 
 /** A document that would overflow the stack of whoever walks or writes it. */

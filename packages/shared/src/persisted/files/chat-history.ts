@@ -107,7 +107,7 @@ const chatNotice = z.discriminatedUnion("type", [
 
 const written = { v: z.literal(1), at: units(1, 64) };
 
-const P04_V1 = z.discriminatedUnion("type", [
+const chatRecord = z.discriminatedUnion("type", [
   z.object({
     ...written,
     type: z.literal("user"),
@@ -129,6 +129,8 @@ const P04_V1 = z.discriminatedUnion("type", [
   }),
   z.object({ ...written, type: z.literal("notice"), runId: id.optional(), notice: chatNotice }),
 ]);
+/** Compiled, since opening a chat checks thousands of lines. */
+const P04_V1 = z.compile(chatRecord);
 export type ChatHistoryLine = Stored<typeof P04_V1>;
 
 function eventRules(line: ChatHistoryLine): PathSegments | null {
