@@ -3,9 +3,9 @@
  * check runs on the one thread that serves every page, so it should cost far less than the parsing
  * that a history needs anyway: under half.
  */
-import { checkResponse } from "../../packages/shared/src/ipc/channels.ts";
-import type { IpcData } from "../../packages/shared/src/ipc/channels.ts";
-import type { ChatRecord } from "../../packages/shared/src/ipc/chat-records.ts";
+import { checkResponse } from "@app/shared/ipc/channels";
+import type { IpcData } from "@app/shared/ipc/channels";
+import type { ChatRecord } from "@app/shared/ipc/chat-records";
 
 const RECORDS = 1_000;
 const ROUNDS = 200;

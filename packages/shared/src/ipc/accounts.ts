@@ -1,4 +1,5 @@
 import { isBrandModel } from "./app.ts";
+import type { BrandModel } from "./app.ts";
 import { empty, id, label, modelName, profileMode, provider } from "./formats.ts";
 import { arrayOf, bool, literal, num, object, oneOf, str } from "./guard-kit.ts";
 import type { Guarded } from "./guard-kit.ts";
@@ -33,6 +34,9 @@ export type UsageWindowView = Guarded<typeof usageWindow>;
 
 const usageView = object({ at: time }, { fiveHour: usageWindow, weekly: usageWindow });
 export type UsageView = Guarded<typeof usageView>;
+
+/** A model that may be chosen for an account. */
+export type ModelChoice = BrandModel;
 
 export const LOGIN_STATES = ["logged_in", "logged_out", "unknown"] as const;
 export type LoginState = (typeof LOGIN_STATES)[number];

@@ -29,7 +29,7 @@ const plainNotices = Object.fromEntries(
 const changeEntry = object({ path: filePath, status: oneOf(["A", "M", "D", "T"]) });
 export type ChangeEntry = Guarded<typeof changeEntry>;
 
-/** The longest rule line that a notice shows. */
+/** The longest rule line that a notice shows, in UTF-16 units; a rule itself may be longer. */
 export const RULE_NOTICE_MAX = 300;
 
 /** What the chat pane tells the user between the messages. */

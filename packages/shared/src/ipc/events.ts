@@ -1,5 +1,8 @@
 /** What the main process tells the main window's page without being asked. */
-import { APPROVAL_REMEMBER_KINDS, CLASS_ORDER } from "../runs/approval-classes.ts";
+import {
+  APPROVAL_REMEMBER_KINDS,
+  CLASS_ORDER as APPROVAL_CLASSES,
+} from "../runs/approval-classes.ts";
 import { ERROR_CATEGORIES, isRunEvent } from "../runs/run-events.ts";
 import { isSiteAttempt, isSiteId } from "../site/site-formats.ts";
 import { isChatNotice, runExtras } from "./chat-records.ts";
@@ -167,7 +170,7 @@ const approvalEvent = object(
     runId: id,
     tool: str(),
     target: str(0, 4_096),
-    class: oneOf(CLASS_ORDER),
+    class: oneOf(APPROVAL_CLASSES),
     inside: bool,
     preset: oneOf(SAFETY_PRESETS),
   },

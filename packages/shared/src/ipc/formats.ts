@@ -14,7 +14,9 @@ export const provider = oneOf(PROVIDERS);
 export const profileMode = oneOf(PROFILE_MODES);
 export const effort = oneOf(EFFORTS);
 export const roles = object({ pm: id, builder: id, tester: id });
-export const taskTitle = str(1, 80);
+/** In UTF-16 units, also for the titles that the app makes up. */
+export const TASK_TITLE_MAX = 80;
+export const taskTitle = str(1, TASK_TITLE_MAX);
 /** A profile's default model; null clears it. */
 export const modelName = nullOr(str(0, 200));
 export const sidebarPx = whole(56, 280);

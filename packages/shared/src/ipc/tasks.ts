@@ -8,6 +8,7 @@ import {
   TASK_MERGE_STATES,
   TASK_PLACES,
   TASK_PREP_STATES,
+  TASK_TITLE_MAX,
   empty,
   id,
   taskId,
@@ -35,7 +36,7 @@ export const tasksRequestValidators = {
 const time = str(1, 64);
 const files = arrayOf(str(1, 1_024), 20);
 /** Empty until the user or the first message gives one. */
-const shownTitle = str(0, 80);
+const shownTitle = str(0, TASK_TITLE_MAX);
 
 export const isTaskView = object(
   {
