@@ -1,0 +1,51 @@
+import axe from "axe-core";
+import { userEvent } from "vitest/browser";
+
+/** What still fades in has no contrast yet. */
+async function settled(): Promise<void> {
+  const passing = document
+    .getAnimations()
+    .filter(({ effect }) => effect?.getComputedTiming().iterations !== Infinity);
+  await Promise.all(passing.map(({ finished }) => finished.catch(() => {}))); // removed meanwhile
+}
+
+/** Everything that the accessibility check finds wrong on the page as it stands: names, roles, contrast. */
+export async function accessibilityFaults(): Promise<string[]> {
+  await settled();
+  const { violations } = await axe.run(document.body, {
+    rules: { region: { enabled: false } }, // a test often draws less than a whole page
+  });
+  return violations.map(({ id, nodes }) => `${id}: ${nodes.map((n) => n.html).join(" | ")}`);
+}
+
+const CONTROLS = "button, input, textarea, select, summary, a[href], [role=checkbox], [tabindex]";
+
+function isOffered(element: HTMLElement): boolean {
+  return (
+    element.checkVisibility({ visibilityProperty: true }) &&
+    !element.matches(":disabled, [aria-disabled=true], [aria-hidden=true], [aria-hidden=true] *") &&
+    !element.hasAttribute("data-base-ui-focus-guard")
+  );
+}
+
+/**
+ * Walks the page with the Tab key alone and answers the controls that it never comes to. Of a group
+ * that is moved through by arrows, one member is enough.
+ */
+export async function controlsBeyondTab(): Promise<string[]> {
+  const reached = new Set<Element>();
+  (document.activeElement as HTMLElement | null)?.blur();
+  for (;;) {
+    await userEvent.keyboard("{Tab}");
+    const element = document.activeElement;
+    if (!element || element === document.body || reached.has(element)) break;
+    reached.add(element);
+  }
+  const groupOf = (element: Element) =>
+    element.closest("[role=radiogroup], [role=tablist], [role=menu]");
+  const groups = new Set([...reached].map(groupOf));
+  return [...document.querySelectorAll<HTMLElement>(CONTROLS)]
+    .filter((element) => isOffered(element) && !reached.has(element))
+    .filter((element) => !groupOf(element) || !groups.has(groupOf(element)))
+    .map((element) => element.outerHTML.slice(0, 200));
+}

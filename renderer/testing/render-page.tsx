@@ -1,0 +1,29 @@
+/** Draws a view as the window would: with the look, the brand's colours and the Vietnamese texts. */
+import "../styles/fonts.css";
+import "../styles/look.css";
+import "../styles/screens.css";
+import { CSPProvider } from "@base-ui/react/csp-provider";
+import type { ReactNode } from "react";
+import { render } from "vitest-browser-react";
+import { TextProvider } from "../foundation/text.tsx";
+import { createTranslator } from "../foundation/translator.ts";
+import { useBrandTokens } from "../shell/brand-tokens.ts";
+import { testBrand, testMessages } from "./scripted-bridge.ts";
+
+function Colours({ children }: { children: ReactNode }) {
+  useBrandTokens(testBrand.colors);
+  return children;
+}
+
+export function renderPage(view: ReactNode, texts: Readonly<Record<string, string>> = {}) {
+  const t = createTranslator({ ...testMessages, ...texts });
+  return render(view, {
+    wrapper: ({ children }) => (
+      <CSPProvider disableStyleElements>
+        <TextProvider t={t}>
+          <Colours>{children}</Colours>
+        </TextProvider>
+      </CSPProvider>
+    ),
+  });
+}
