@@ -1,5 +1,1 @@
-export declare const BROWSER_VARIABLE: string;
-export declare function findBrowser(
-  env?: Record<string, string | undefined>,
-  platform?: string,
-): string | null;
+export * from "../packages/shell/src/find-browser.mjs";

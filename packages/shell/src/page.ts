@@ -1,0 +1,262 @@
+import { EventEmitter } from "node:events";
+import { readFileSync } from "node:fs";
+import { openBridge, type Bridge } from "./bridge.ts";
+import type { Session } from "./cdp.ts";
+import type { FrameState } from "./host-page.ts";
+import { guardScript } from "./host-page.ts";
+import type { ContentOptions, Contents, Off, Rect } from "./shell.ts";
+import type { Site } from "./site.ts";
+
+/** The window that a page lies in. */
+export interface Stage {
+  /** Gives the page a fresh frame at its address. */
+  draw(page: Page): void;
+  /** Moves, shows or hides the frame of a view. */
+  place(page: Page): void;
+  remove(page: Page): void;
+  capture(page: Page): Promise<Uint8Array>;
+  /** Something in the window gained or lost the focus. */
+  focusMoved(): void;
+}
+
+/** The one code of a failed load: the browser tells no numbers, and aborted loads raise no event. */
+const LOAD_FAILED = -2;
+/** A page that leaves two of these questions unanswered counts as not responding. */
+const PING_MS = 15_000;
+
+const FOREIGN = "allow-scripts allow-same-origin allow-forms allow-modals";
+const GUARD_WORLD = "shell";
+const GUARD_SAY = "say";
+
+/** The content of a window or a view: one frame, which may be replaced when its page has died. */
+export class Page implements Contents {
+  readonly id: string;
+  readonly options: ContentOptions;
+  stage: Stage | null = null;
+  /** Where a view lies; the page of a window has no bounds, for it fills the window. */
+  bounds: Rect | null;
+  shown = false;
+
+  readonly #site: Site;
+  readonly #events = new EventEmitter();
+  #answer: ((channel: string, payload: unknown) => Promise<unknown>) | null = null;
+  #address = "";
+  /** The address that the program itself has called up: it needs no leave from the guards. */
+  #expected: string | null = null;
+  #session: Session | null = null;
+  #bridge: Bridge | null = null;
+  #failed = false;
+  #crashed = false;
+  #closed = false;
+  #silent = 0;
+  #pings: NodeJS.Timeout | undefined;
+
+  constructor(id: string, options: ContentOptions, site: Site, bounds: Rect | null) {
+    this.id = id;
+    this.bounds = bounds;
+    this.options = options;
+    this.#site = site;
+    this.#events.setMaxListeners(0);
+  }
+
+  url(): string {
+    return this.#address;
+  }
+
+  destroyed(): boolean {
+    return this.#closed;
+  }
+
+  crashed(): boolean {
+    return this.#crashed;
+  }
+
+  load(target: { readonly url: string } | { readonly file: string }): Promise<void> {
+    this.#site.release(this.#address);
+    const partition = this.options.partition ?? "app";
+    this.#address =
+      "url" in target ? new URL(target.url).href : this.#site.addressOf(target.file, partition);
+    const settled = new Promise<void>((resolve) => this.#events.once("settled", resolve));
+    this.#draw();
+    return settled;
+  }
+
+  reload(): void {
+    if (this.#closed || this.#address === "") return;
+    const session = this.#session;
+    if (!session || this.#crashed || this.#failed) return this.#draw();
+    if (this.#silent > 0) {
+      // A page that hangs would never let its successor in.
+      session.send("Page.crash").catch(() => {});
+      return this.#draw();
+    }
+    this.#expected = this.#address;
+    session.send("Runtime.evaluate", { expression: "location.reload()" }).catch(() => this.#draw());
+  }
+
+  close(): void {
+    if (this.#closed) return;
+    this.#closed = true;
+    this.#site.release(this.#address);
+    this.stage?.remove(this);
+    this.lost();
+    this.#events.emit("settled");
+  }
+
+  async capture(): Promise<Uint8Array> {
+    if (!this.stage) throw new Error("The page lies in no window");
+    return this.stage.capture(this);
+  }
+
+  send(channel: string, payload: unknown): void {
+    this.#bridge?.send(channel, payload);
+  }
+
+  handle(answer: (channel: string, payload: unknown) => Promise<unknown>): void {
+    this.#answer = answer;
+  }
+
+  on(event: string, listener: (...args: never[]) => void): Off {
+    const heard = listener as (...args: unknown[]) => void;
+    this.#events.on(event, heard);
+    return () => void this.#events.off(event, heard);
+  }
+
+  /** What the window needs to draw the frame. */
+  frame(): FrameState {
+    const own = this.#address === "" || this.#site.owns(new URL(this.#address));
+    return {
+      id: this.id,
+      src: this.#address,
+      // A view of somebody else's page can neither leave through the window nor open others.
+      sandbox: own || !this.bounds ? null : FOREIGN,
+      ...(this.bounds && { bounds: this.place() }),
+      background: this.options.background ?? "#fff",
+    };
+  }
+
+  /** Null while a view is not shown. */
+  place(): Rect | null {
+    return this.shown ? this.bounds : null;
+  }
+
+  hasAddress(): boolean {
+    return this.#address !== "";
+  }
+
+  /** Whether the frame, or one within it, may go there. */
+  mayGo(url: string, top: boolean): boolean {
+    if (top && this.#expected !== null && withoutHash(url) === withoutHash(this.#expected)) {
+      this.#expected = null;
+      return true;
+    }
+    return this.options.guards.navigate(url, top);
+  }
+
+  /** Takes over a fresh frame. Everything here is sent before the first script of the page runs. */
+  attach(session: Session, frameId: string): void {
+    const current = () => this.#session === session;
+    this.#session = session;
+    this.#silent = 0;
+    session.on<{ frame: { id: string; url: string; unreachableUrl?: string } }>(
+      "Page.frameNavigated",
+      ({ frame }) => {
+        if (!current()) return;
+        const top = frame.id === frameId;
+        if (top) this.#failed = frame.unreachableUrl !== undefined;
+        if (top && !this.#failed) this.#address = frame.url;
+        if (frame.unreachableUrl !== undefined) {
+          this.#events.emit("loadFailed", LOAD_FAILED, top);
+          if (top) this.#events.emit("settled");
+        }
+      },
+    );
+    session.on("Page.loadEventFired", () => {
+      if (!current() || this.#failed) return;
+      this.#events.emit("loaded");
+      this.#events.emit("settled");
+    });
+    session.on<{ name: string; frameId: string }>("Page.lifecycleEvent", (event) => {
+      if (current() && event.name === "firstPaint" && event.frameId === frameId)
+        this.#events.emit("painted");
+    });
+    session.on("Inspector.targetCrashed", () => {
+      if (current()) this.gone("crashed");
+    });
+    session.on<{ name: string }>("Runtime.bindingCalled", ({ name }) => {
+      if (name === GUARD_SAY) this.stage?.focusMoved();
+    });
+
+    const setUp = [
+      session.send("Page.enable"),
+      session.send("Inspector.enable"),
+      session.send("Page.setLifecycleEventsEnabled", { enabled: true }),
+      session.send("Runtime.addBinding", { name: GUARD_SAY, executionContextName: GUARD_WORLD }),
+      session.send("Page.addScriptToEvaluateOnNewDocument", {
+        source: `(${guardScript.toString()})(globalThis.${GUARD_SAY})`,
+        worldName: GUARD_WORLD,
+      }),
+    ];
+    if (this.options.bridge !== undefined) {
+      this.#bridge = openBridge({
+        session,
+        frameId,
+        origin: new URL(this.#address).origin,
+        script: readFileSync(this.options.bridge, "utf8"),
+        answer: async (channel, payload) => {
+          if (!this.#answer || !current()) throw new Error("Nobody answers this page");
+          return this.#answer(channel, payload);
+        },
+      });
+      setUp.push(...this.#bridge.setUp);
+    }
+    void Promise.all(setUp).catch(() => {}); // the frame has gone again: there is nothing to set up
+    this.#watch(session);
+  }
+
+  /** The frame has ended, with or without its page's doing. */
+  lost(): void {
+    this.#session = null;
+    this.#bridge = null;
+    clearInterval(this.#pings);
+  }
+
+  gone(reason: string): void {
+    if (this.#crashed || this.#closed) return;
+    this.#crashed = true;
+    this.lost();
+    this.#events.emit("gone", reason);
+    this.#events.emit("settled");
+  }
+
+  failed(): void {
+    this.#failed = true;
+    this.#events.emit("loadFailed", LOAD_FAILED, true);
+    this.#events.emit("settled");
+  }
+
+  #draw(): void {
+    this.#crashed = false;
+    this.#failed = false;
+    this.#expected = this.#address;
+    this.stage?.draw(this);
+  }
+
+  /** Counts questions, not time: after a night's sleep of the computer nothing is overdue. */
+  #watch(session: Session): void {
+    clearInterval(this.#pings);
+    this.#pings = setInterval(() => {
+      if (++this.#silent === 3) this.#events.emit("unresponsive");
+      if (this.#silent > 1) return; // one question is still open
+      session.send("Runtime.evaluate", { expression: "0" }).then(
+        () => (this.#silent = 0),
+        () => {}, // the frame has gone; that is told elsewhere
+      );
+    }, PING_MS);
+    this.#pings.unref();
+  }
+}
+
+function withoutHash(url: string): string {
+  return url.split("#", 1)[0] ?? url;
+}

@@ -1,0 +1,494 @@
+import { EventEmitter } from "node:events";
+import { readFile } from "node:fs/promises";
+import { startBrowser, type Browser, type BrowserOptions } from "./browser.ts";
+import type { Session } from "./cdp.ts";
+import {
+  guardScript,
+  HOST,
+  HOST_POLICY,
+  hostDocument,
+  hostScript,
+  type Box,
+  type HostCalls,
+  type HostLook,
+  type HostMessage,
+} from "./host-page.ts";
+import { Page, type Stage } from "./page.ts";
+import type { Off, View, Window, WindowOptions } from "./shell.ts";
+import { typeOf, type Site } from "./site.ts";
+
+export interface WindowSetting {
+  readonly window: WindowOptions;
+  readonly browser: Omit<BrowserOptions, "width" | "height" | "title" | "background">;
+  readonly look: HostLook;
+  readonly site: Site;
+  readonly pageId: string;
+  flash(pid: number, on: boolean): void;
+  /** Called when the window's browser has ended for good. */
+  ended(): void;
+}
+
+interface RequestPaused {
+  readonly requestId: string;
+  readonly frameId: string;
+  readonly resourceType: string;
+  readonly request: { readonly url: string };
+}
+
+/** One window: a browser of its own whose single page holds the program's page and the views. */
+export class ShellWindow implements Window, Stage {
+  readonly contents: Page;
+  /** Drawn, but on no screen. */
+  readonly hidden: boolean;
+  /** Settles when a destroyed window has left no process behind. */
+  readonly gone: Promise<void>;
+  readonly #setting: WindowSetting;
+  readonly #events = new EventEmitter();
+  readonly #closeListeners = new Set<() => boolean>();
+  readonly #pages = new Set<Page>();
+  readonly #frames = new Frames();
+  readonly #boxes = new Map<string, { box: Box; answer: (button: number) => void }>();
+  readonly #notices = new Map<string, () => void>();
+  #browser: Promise<Browser> | null = null;
+  #pid: number | undefined;
+  #host: Session | null = null;
+  /** Whether the host document can take calls. */
+  #ready = false;
+  #size: { readonly width: number; readonly height: number };
+  #focused = false;
+  #destroyed = false;
+  #count = 0;
+
+  constructor(setting: WindowSetting) {
+    const { window } = setting;
+    this.#setting = setting;
+    this.hidden = window.hidden === true;
+    this.gone = new Promise((resolve) => this.#events.once("gone", resolve));
+    this.#size = { width: window.width, height: window.height };
+    this.contents = new Page(setting.pageId, window, setting.site, null);
+    this.contents.on("painted", () => this.#events.emit("ready"));
+    this.adopt(this.contents);
+    this.#start();
+  }
+
+  // ---- the window, as its owner sees it
+
+  contentSize() {
+    return this.#size;
+  }
+
+  addView(view: View): void {
+    const page = view.contents as Page;
+    page.shown = true;
+    if (page.stage === this) this.place(page);
+    else this.adopt(page);
+  }
+
+  removeView(view: View): void {
+    const page = view.contents as Page;
+    page.shown = false;
+    if (page.stage === this) this.place(page);
+  }
+
+  show(): void {
+    void this.#toFront();
+  }
+
+  focus(): void {
+    void this.#toFront();
+  }
+
+  restore(): void {
+    void this.#toFront();
+  }
+
+  isFocused(): boolean {
+    return this.#focused;
+  }
+
+  flash(on: boolean): void {
+    if (this.#pid !== undefined) this.#setting.flash(this.#pid, on);
+  }
+
+  close(): void {
+    if (this.#destroyed) return;
+    for (const listener of this.#closeListeners) if (!listener()) return;
+    this.destroy();
+  }
+
+  destroy(): void {
+    if (this.#destroyed) return;
+    this.#destroyed = true;
+    void this.#browser
+      ?.then(
+        (browser) => browser.end(),
+        () => {}, // it never started
+      )
+      .finally(() => this.#finish());
+  }
+
+  destroyed(): boolean {
+    return this.#destroyed;
+  }
+
+  onClose(listener: () => boolean): Off {
+    this.#closeListeners.add(listener);
+    return () => void this.#closeListeners.delete(listener);
+  }
+
+  on(event: string, listener: () => void): Off {
+    this.#events.on(event, listener);
+    return () => void this.#events.off(event, listener);
+  }
+
+  // ---- the window, as its pages see it
+
+  adopt(page: Page): void {
+    page.stage = this;
+    this.#pages.add(page);
+    if (page.hasAddress()) this.draw(page);
+  }
+
+  draw(page: Page): void {
+    if (!this.#browser) return this.#start(); // it had ended: the pages are drawn when it is back
+    if (!this.#ready) return; // drawn with the host document
+    this.#call("remove", page.id);
+    this.#addFrame(page);
+  }
+
+  place(page: Page): void {
+    this.#call("place", page.id, page.place());
+  }
+
+  remove(page: Page): void {
+    this.#pages.delete(page);
+    this.#call("remove", page.id);
+  }
+
+  async capture(page: Page): Promise<Uint8Array> {
+    if (!this.#host) throw new Error("The window is not open");
+    const { x, y, width, height } = page.bounds ?? { x: 0, y: 0, ...this.#size };
+    const picture = await this.#host.send<{ data: string }>("Page.captureScreenshot", {
+      format: "png",
+      clip: { x, y, width, height, scale: 1 },
+    });
+    return new Uint8Array(Buffer.from(picture.data, "base64"));
+  }
+
+  focusMoved(): void {
+    void this.#askFocus();
+  }
+
+  // ---- what the shell does through the window
+
+  pid(): number | undefined {
+    return this.#pid;
+  }
+
+  /** Null when the window cannot show a box. */
+  ask(box: Omit<Box, "id">): Promise<number> | null {
+    if (this.#destroyed || !this.#ready) return null;
+    const id = `box-${++this.#count}`;
+    return new Promise((answer) => {
+      this.#boxes.set(id, { box: { ...box, id }, answer });
+      this.#call("box", { ...box, id });
+    });
+  }
+
+  notify(title: string, body: string, onClick: () => void): boolean {
+    if (this.#destroyed || !this.#ready) return false;
+    const id = `notice-${++this.#count}`;
+    this.#notices.set(id, onClick);
+    this.#call("notice", id, title, body);
+    return true;
+  }
+
+  async copy(text: string): Promise<void> {
+    const host = this.#host;
+    if (!host || !this.#ready) throw new Error("No window is open");
+    await host.send("Emulation.setFocusEmulationEnabled", { enabled: true });
+    try {
+      await evaluate(host, `host.copy(${JSON.stringify(text)})`);
+    } finally {
+      await host.send("Emulation.setFocusEmulationEnabled", { enabled: false });
+    }
+  }
+
+  // ---- the browser behind it
+
+  #start(): void {
+    const { window, browser } = this.#setting;
+    const { width, height, title, background = "#fff" } = window;
+    const started = startBrowser({ ...browser, width, height, title, background });
+    this.#browser = started;
+    started
+      .then((running) => this.#open(running))
+      .catch(() => {
+        this.#lost("start-failed");
+        this.contents.failed();
+      });
+  }
+
+  async #open(browser: Browser): Promise<void> {
+    const { client, pageId, pid } = browser;
+    this.#pid = pid;
+    void client.closed.then(() => {
+      if (!this.#destroyed) this.#lost("ended");
+    });
+    const host = await this.#attach(browser);
+    this.#host = host;
+    client.on<RequestPaused>("Fetch.requestPaused", (request) => {
+      this.#answer(browser, request).catch(() => {}); // the page that asked has gone
+    });
+    client.on<{ targetInfo: { type: string; targetId: string } }>(
+      "Target.targetCreated",
+      ({ targetInfo }) => {
+        if (targetInfo.type === "page" && targetInfo.targetId !== pageId)
+          client.send("Target.closeTarget", { targetId: targetInfo.targetId }).catch(() => {});
+      },
+    );
+    host.on<{ sessionId: string; targetInfo: { targetId: string } }>(
+      "Target.attachedToTarget",
+      ({ sessionId, targetInfo }) => {
+        const session = client.session(sessionId);
+        const page = this.#frames.known(targetInfo.targetId)?.page;
+        if (page) {
+          this.#frames.follow(session);
+          page.attach(session, targetInfo.targetId);
+        }
+        session.send("Runtime.runIfWaitingForDebugger").catch(() => {});
+      },
+    );
+    host.on<{ type: string }>("Page.javascriptDialogOpening", ({ type }) => {
+      const closing = type === "beforeunload" && !this.#destroyed;
+      host.send("Page.handleJavaScriptDialog", { accept: !closing }).catch(() => {});
+      if (closing) this.close(); // the browser has its "no"; now the program is asked
+    });
+    host.on("Inspector.targetCrashed", () => void browser.end()); // nothing is left to draw in
+    host.on<{ payload: string }>("Runtime.bindingCalled", ({ payload }) =>
+      this.#hear(JSON.parse(payload) as HostMessage),
+    );
+    this.#frames.follow(host);
+    await setUp(client, host);
+    await host.send("Page.navigate", { url: `${HOST}/` });
+  }
+
+  async #attach({ client, pageId }: Browser): Promise<Session> {
+    const { sessionId } = await client.send<{ sessionId: string }>("Target.attachToTarget", {
+      targetId: pageId,
+      flatten: true,
+    });
+    return client.session(sessionId);
+  }
+
+  #lost(reason: string): void {
+    this.#ready = false;
+    this.#host = null;
+    this.#browser = null;
+    this.#dropBoxes();
+    for (const page of this.#pages) page.gone(reason);
+  }
+
+  #dropBoxes(): void {
+    for (const { box, answer } of this.#boxes.values()) answer(box.cancelId);
+    this.#boxes.clear();
+  }
+
+  #finish(): void {
+    this.#dropBoxes();
+    for (const page of this.#pages) page.close();
+    this.#events.emit("closed");
+    this.#setting.ended();
+    this.#events.emit("gone");
+  }
+
+  #call<K extends keyof HostCalls>(name: K, ...args: Parameters<HostCalls[K]>): void {
+    if (!this.#ready || !this.#host) return;
+    const list = args.map((arg) => JSON.stringify(arg)).join(",");
+    evaluate(this.#host, `host.${name}(${list})`).catch(() => {}); // the window has just gone
+  }
+
+  #addFrame(page: Page): void {
+    this.#frames.expect(page);
+    this.#call("frame", page.frame());
+  }
+
+  #hear(message: HostMessage): void {
+    switch (message.kind) {
+      case "size":
+        this.#size = { width: message.width, height: message.height };
+        if (this.#ready) this.#events.emit("resize");
+        else this.#hostReady();
+        return;
+      case "focus":
+        return this.focusMoved();
+      case "box": {
+        const box = this.#boxes.get(message.id);
+        this.#boxes.delete(message.id);
+        return box?.answer(message.button);
+      }
+      case "noticeClick":
+        return this.#notices.get(message.id)?.();
+      default:
+        message satisfies never;
+    }
+  }
+
+  #hostReady(): void {
+    this.#ready = true;
+    for (const page of this.#pages) if (page.hasAddress()) this.#addFrame(page);
+    // Without a gesture in its life the document would be closed unasked.
+    this.#host?.send("Runtime.evaluate", { expression: "0", userGesture: true }).catch(() => {});
+  }
+
+  async #askFocus(): Promise<void> {
+    if (!this.#host) return;
+    const before = this.#focused;
+    const now = await evaluate(this.#host, "document.hasFocus()").catch(() => false);
+    this.#focused = now === true;
+    if (!before && this.#focused) this.#events.emit("focus");
+  }
+
+  async #toFront(): Promise<void> {
+    const browser = await this.#browser;
+    if (!browser || !this.#host) return;
+    const { windowId, bounds } = await browser.client.send<{
+      windowId: number;
+      bounds: { windowState: string };
+    }>("Browser.getWindowForTarget", { targetId: browser.pageId });
+    if (bounds.windowState === "minimized")
+      await browser.client.send("Browser.setWindowBounds", {
+        windowId,
+        bounds: { windowState: "normal" },
+      });
+    await this.#host.send("Page.bringToFront");
+  }
+
+  // ---- the network, as far as documents and the program's own files go
+
+  async #answer(browser: Browser, paused: RequestPaused): Promise<unknown> {
+    const { client } = browser;
+    const { requestId, frameId, resourceType } = paused;
+    const url = new URL(paused.request.url);
+    const refuse = (errorReason: string) =>
+      client.send("Fetch.failRequest", { requestId, errorReason });
+    const reply = (code: number, type: string, body: string | Buffer, headers = {}) =>
+      client.send("Fetch.fulfillRequest", {
+        requestId,
+        responseCode: code,
+        responseHeaders: Object.entries({
+          "Content-Type": type,
+          "Cache-Control": "no-store",
+          "X-Content-Type-Options": "nosniff",
+          ...headers,
+        }).map(([name, value]) => ({ name, value })),
+        body: Buffer.from(body).toString("base64"),
+      });
+
+    if (frameId === browser.pageId) {
+      if (url.origin !== HOST) return refuse("Aborted");
+      if (url.pathname === "/icon") {
+        const file = this.#setting.window.icon ?? "";
+        return reply(200, typeOf(file), await readFile(file));
+      }
+      const headers = { "Origin-Agent-Cluster": "?1", "Content-Security-Policy": HOST_POLICY };
+      return reply(200, "text/html", hostDocument(this.#setting.look), headers);
+    }
+
+    const frame = await this.#frames.find(frameId);
+    // "Aborted" leaves the old page standing, without a word.
+    if (resourceType === "Document" && !frame?.page.mayGo(url.href, frame.top))
+      return refuse("Aborted");
+    if (!this.#setting.site.owns(url)) return client.send("Fetch.continueRequest", { requestId });
+    const file = await this.#setting.site.read(url);
+    if (!file) return reply(404, "text/plain", "Not found");
+    const csp = frame?.page.options.csp;
+    return reply(200, file.type, file.body, csp ? { "Content-Security-Policy": csp } : {});
+  }
+}
+
+/** Which page a frame belongs to, frames within frames included. */
+class Frames {
+  readonly #known = new Map<string, { page: Page; top: boolean }>();
+  /** Frames are made in this order, so the next new one belongs to the first of these. */
+  readonly #expected: Page[] = [];
+  readonly #waiting = new Set<() => void>();
+
+  expect(page: Page): void {
+    this.#expected.push(page);
+  }
+
+  follow(session: Session): void {
+    session.on<{ frameId: string; parentFrameId: string }>("Page.frameAttached", (event) => {
+      const parent = this.#known.get(event.parentFrameId);
+      const page = parent?.page ?? this.#expected.shift();
+      if (page) this.#known.set(event.frameId, { page, top: !parent });
+      for (const wake of this.#waiting) wake();
+    });
+    session.on<{ frameId: string; reason: string }>("Page.frameDetached", (event) => {
+      if (event.reason === "remove") this.#known.delete(event.frameId);
+    });
+  }
+
+  known(frameId: string) {
+    return this.#known.get(frameId);
+  }
+
+  /** A frame's first request can come before the word that the frame exists. */
+  async find(frameId: string) {
+    const end = Date.now() + 2_000;
+    while (!this.#known.has(frameId) && Date.now() < end)
+      await new Promise<void>((resolve) => {
+        const timer = setTimeout(done, 100);
+        const waiting = this.#waiting;
+        function done() {
+          clearTimeout(timer);
+          waiting.delete(done);
+          resolve();
+        }
+        waiting.add(done);
+      });
+    return this.#known.get(frameId);
+  }
+}
+
+async function setUp(client: Session, host: Session): Promise<void> {
+  const own = { urlPattern: "https://*.invalid/*" };
+  const document = (urlPattern: string) => ({ urlPattern, resourceType: "Document" });
+  const patterns = [{ urlPattern: `${HOST}/*` }, own, document("http://*"), document("https://*")];
+  const allow = (name: string) =>
+    client.send("Browser.setPermission", {
+      permission: { name },
+      setting: "granted",
+      origin: HOST,
+    });
+  await Promise.all([
+    client.send("Fetch.enable", { patterns }),
+    client.send("Target.setDiscoverTargets", { discover: true }),
+    client.send("Browser.setDownloadBehavior", { behavior: "deny" }),
+    allow("loopback-network"), // or the user is asked before a preview loads
+    allow("notifications"),
+    host.send("Page.enable"),
+    host.send("Runtime.enable"),
+    host.send("Inspector.enable"),
+    host.send("Runtime.addBinding", { name: "say" }),
+    host.send("Page.addScriptToEvaluateOnNewDocument", {
+      source: `if (self === top && location.origin === ${JSON.stringify(HOST)}) { (${hostScript.toString()})(say); (${guardScript.toString()})(say); }`,
+    }),
+    host.send("Target.setAutoAttach", {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+    }),
+  ]);
+}
+
+async function evaluate(session: Session, expression: string): Promise<unknown> {
+  const { result, exceptionDetails } = await session.send<{
+    result: { value?: unknown };
+    exceptionDetails?: { text: string; exception?: { description?: string } };
+  }>("Runtime.evaluate", { expression, awaitPromise: true, returnByValue: true });
+  if (exceptionDetails)
+    throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+  return result.value;
+}
