@@ -1,4 +1,4 @@
-import { describe, expect, test } from "vitest";
+import { describe, expect, expectTypeOf, test } from "vitest";
 import {
   IPC_CHANNELS,
   checkResponse,
@@ -6,7 +6,7 @@ import {
   requestValidators,
   responseValidators,
 } from "./channels.ts";
-import type { IpcChannel } from "./channels.ts";
+import type { Handlers, IpcChannel, IpcData, IpcRequest } from "./channels.ts";
 
 test("168 channels, each with a request and an answer", () => {
   expect(IPC_CHANNELS).toHaveLength(168);
@@ -17,6 +17,17 @@ test("168 channels, each with a request and an answer", () => {
 
 test.each(["constructor", "Chat.send", "chat.send.", "", 7, null])("%j is no channel", (name) => {
   expect(isIpcChannel(name)).toBe(false);
+});
+
+test("types follow from the channel (the type check judges this one)", () => {
+  expectTypeOf<IpcRequest<"chat.stop">>().toEqualTypeOf<{ readonly runId: string }>();
+  expectTypeOf<{ readonly projectId: string }>().not.toExtend<IpcRequest<"projects.list">>();
+  expectTypeOf<IpcData<"chat.send">>().toEqualTypeOf<{
+    readonly runId: string;
+    readonly styleKnown?: boolean;
+  }>();
+  expectTypeOf<keyof Handlers<"home" | "chat.stop">>().toEqualTypeOf<"home.get" | "chat.stop">();
+  expectTypeOf<() => { opened: string }>().not.toExtend<Handlers["app.openExternal"]>();
 });
 
 type Row = readonly [what: string, channel: IpcChannel, value: unknown];
