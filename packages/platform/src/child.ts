@@ -36,13 +36,18 @@ export function startChild(plan: ChildPlan): SpawnHandle {
   } catch (error) {
     return failedStart(error);
   }
-  const exit = new Promise<number | null>((resolve, reject) => {
-    child.once("close", resolve);
-    child.on("error", (error) => {
-      if (child.pid === undefined) reject(error);
+  const after = (event: "close" | "exit"): Promise<number | null> => {
+    const code = new Promise<number | null>((resolve, reject) => {
+      child.once(event, resolve);
+      child.on("error", (error) => {
+        if (child.pid === undefined) reject(error);
+      });
     });
-  });
-  exit.catch(() => {}); // whoever asks for the exit gets the failure; nobody has to ask
+    code.catch(() => {}); // whoever asks gets the failure; nobody has to ask
+    return code;
+  };
+  const exit = after("close");
+  const ended = after("exit");
 
   const hasEnded = (): boolean => child.exitCode !== null || child.signalCode !== null;
   const exitedWithin = (ms: number): Promise<boolean> => {
@@ -71,6 +76,7 @@ export function startChild(plan: ChildPlan): SpawnHandle {
     lines,
     stderr,
     exit,
+    ended,
     write: (text) => {
       if (request.keepStdinOpen === true && !hasEnded() && child.stdin?.writable === true)
         child.stdin.write(text);
@@ -90,6 +96,7 @@ function failedStart(error: unknown): SpawnHandle {
     lines: lineIterator(null),
     stderr: () => "",
     exit,
+    ended: exit,
     write: () => {},
     killTree: () => Promise.resolve(),
   };

@@ -58,6 +58,8 @@ export interface SpawnHandle {
   readonly stderr: () => string;
   /** The exit code, null after a signal; rejected when the process could not be started. */
   readonly exit: Promise<number | null>;
+  /** Like `exit`, as soon as the process itself has ended: a survivor may still hold its output. */
+  readonly ended: Promise<number | null>;
   /** Does nothing without `keepStdinOpen` or once the process has ended. */
   readonly write: (text: string) => void;
   /** Ends the process and its descendants; rejected when some may be left. */
