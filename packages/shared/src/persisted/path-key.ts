@@ -10,7 +10,7 @@ export interface PathContext {
 /** On Windows, such a name reaches another file than the one that it names. */
 const names = (segment: string): boolean => !segment.includes(":") && !/[. ]$/.test(segment);
 
-function segmentsOf(file: string): readonly string[] | null {
+function normalised(file: string): readonly string[] | null {
   const rootDepth = /^[\\/]{2}/.test(file) ? 2 : 1;
   const kept: string[] = [];
   for (const segment of file.split(/[\\/]/)) {
@@ -26,17 +26,17 @@ function segmentsOf(file: string): readonly string[] | null {
   return kept;
 }
 
-function matchSegment(pattern: string, segment: string): RegExpExecArray | null {
+function segmentRegex(pattern: string): RegExp {
   const literals = pattern.split("*").map((text) => text.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&"));
-  return new RegExp(`^${literals.join("([^/]+)")}$`).exec(segment);
+  return new RegExp(`^${literals.join("([^/]+)")}$`);
 }
 
 export function pathKeyOf(row: PersistedRow, file: string): PathContext {
   const patterns = row.path.split("/");
-  const segments = segmentsOf(file)?.slice(-patterns.length) ?? [];
+  const segments = normalised(file)?.slice(-patterns.length) ?? [];
   let key: string | null = null;
   for (const [position, pattern] of patterns.entries()) {
-    const match = matchSegment(pattern, segments[position] ?? "");
+    const match = segmentRegex(pattern).exec(segments[position] ?? "");
     if (!match) throw new PersistedError("unreadable", row.id, { reason: "shape" });
     if (match.length > 1) key = match.at(-1)!;
   }

@@ -88,8 +88,13 @@ export class PersistedError extends Error {
   declare readonly step?: number;
   declare readonly path?: string;
 
-  constructor(code: PersistedErrorCode, row: string, fields: PersistedErrorFields = {}) {
-    super(messageOf(code, row, fields));
+  constructor(
+    code: PersistedErrorCode,
+    row: string,
+    fields: PersistedErrorFields = {},
+    options?: ErrorOptions,
+  ) {
+    super(messageOf(code, row, fields), options);
     this.code = code;
     this.row = row;
     if (fields.reason !== undefined) this.reason = fields.reason;

@@ -123,11 +123,14 @@ describe("a row's rules", () => {
 
   test("a step that throws or is missing stops the upgrade", () => {
     const failed = { code: "migrate", reason: "migrate", from: 1, step: 2 };
-    const throws = () => {
-      throw new TypeError("no such member");
+    const cause = new TypeError("no such member");
+    const up = () => {
+      throw cause;
     };
-    for (const row of [rowWith(one, { ...one, v: 2 }), rowWith(one, { ...two, up: throws })])
-      expect(refusal(() => migrateToCurrent(row, { v: 1 }, nowhere))).toMatchObject(failed);
+    const upgrade = (version: PersistedVersion) =>
+      refusal(() => migrateToCurrent(rowWith(one, version), { v: 1 }, nowhere));
+    expect(upgrade({ ...one, v: 2 })).toMatchObject(failed);
+    expect(upgrade({ ...two, up })).toMatchObject({ ...failed, cause });
   });
 });
 

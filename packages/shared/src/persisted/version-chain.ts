@@ -1,3 +1,4 @@
+import { isRecord } from "../ipc/guard-kit.ts";
 import { NestedTooDeep } from "./field-checks.ts";
 import type { PathContext } from "./path-key.ts";
 import { PersistedError } from "./row.ts";
@@ -15,11 +16,6 @@ export interface Migrated {
   readonly from: number;
   readonly to: number;
 }
-
-type JsonObject = Readonly<Record<string, unknown>>;
-
-const isObject = (value: unknown): value is JsonObject =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 const sound = new WeakSet<PersistedRow>();
 
@@ -45,7 +41,7 @@ export const currentOf = (row: PersistedRow): PersistedVersion => checked(row).v
 export function versionOf(row: PersistedRow, document: unknown): number {
   const unreadable = () => new PersistedError("unreadable", row.id, { reason: "shape" });
   const { versions } = checked(row);
-  if (!isObject(document)) throw unreadable();
+  if (!isRecord(document)) throw unreadable();
   const field = versions.findLast(
     (one) => one.field !== null && Object.hasOwn(document, one.field),
   )?.field;
@@ -58,24 +54,27 @@ export function versionOf(row: PersistedRow, document: unknown): number {
   return v as number;
 }
 
-/** Whether the document is the one that the file's name promises. */
-function keyFits({ keyField }: PersistedVersion, document: unknown, at: PathContext): boolean {
-  if (keyField === undefined) return true;
+/** The value at a dotted path of member names; lists are not looked into. */
+function valueAt(document: unknown, path: string): unknown {
   let value = document;
-  for (const name of keyField.split("."))
-    value = isObject(value) && Object.hasOwn(value, name) ? value[name] : undefined;
+  for (const name of path.split("."))
+    value = isRecord(value) && Object.hasOwn(value, name) ? value[name] : undefined;
+  return value;
+}
+
+/** Whether the document is the one that the file's name promises. */
+function checkKey({ keyField }: PersistedVersion, document: unknown, at: PathContext): boolean {
+  if (keyField === undefined) return true;
+  const value = valueAt(document, keyField);
   return at.key !== null && at.key === (Number.isFinite(value) ? String(value) : value);
 }
 
-function brokenRule(row: PersistedRow, version: PersistedVersion, document: unknown) {
-  const answer: PathSegments | null | undefined = version.refine?.(document);
-  if (answer === null || answer === undefined) return null;
-  const isSegment = (part: unknown) =>
+function segmentsOf(row: PersistedRow, answer: unknown): PathSegments {
+  const segments: readonly unknown[] = Array.isArray(answer) ? Array.from(answer) : [null];
+  const isSegment = (part: unknown): part is string | number =>
     typeof part === "string" || (Number.isSafeInteger(part) && (part as number) >= 0);
-  const segments = Array.isArray(answer) ? Array.from<string | number>(answer) : [];
-  if (!Array.isArray(answer) || !segments.every(isSegment))
-    throw new Error(`persisted ${row.id}: refine answered something other than path segments`);
-  return segments;
+  if (segments.every(isSegment)) return segments;
+  throw new Error(`persisted ${row.id}: refine answered something other than path segments`);
 }
 
 /** Checks a document against one version, the current one if none is named. */
@@ -94,9 +93,9 @@ export function parseRow(
   try {
     const parsed = version.schema.safeParse(document);
     if (!parsed.success) return failing((parsed.error.issues[0]?.path ?? []) as PathSegments);
-    if (!keyFits(version, parsed.data, at)) return { ok: false, path: version.keyField! };
-    const broken = brokenRule(row, version, parsed.data);
-    return broken ? failing(broken) : { ok: true, value: parsed.data };
+    if (!checkKey(version, parsed.data, at)) return { ok: false, path: version.keyField! };
+    const broken = version.refine?.(parsed.data) ?? null;
+    return broken === null ? { ok: true, value: parsed.data } : failing(segmentsOf(row, broken));
   } catch (error) {
     if (error instanceof NestedTooDeep) return { ok: false, path: "" };
     throw error;
@@ -109,7 +108,7 @@ export function migrateToCurrent(row: PersistedRow, document: unknown, at: PathC
   const from = versionOf(row, document);
   if (from > to) throw new PersistedError("newer", row.id, { reason: "newer", from });
   const version = versionAt(row, from)!;
-  if (!keyFits(version, document, at))
+  if (!checkKey(version, document, at))
     throw new PersistedError("unreadable", row.id, {
       reason: "shape",
       from,
@@ -133,8 +132,8 @@ function upgraded(
   let value: unknown;
   try {
     value = up(structuredClone(document));
-  } catch {
-    throw new PersistedError("migrate", row.id, failed);
+  } catch (cause) {
+    throw new PersistedError("migrate", row.id, failed, { cause });
   }
   const result = parseRow(row, value, at, step);
   if (!result.ok) throw new PersistedError("migrate", row.id, { ...failed, path: result.path });

@@ -1,10 +1,9 @@
 import { z } from "zod";
 import { COMPASS_KINDS } from "../../company/business.ts";
-import { holdsControl, isCleanLabel } from "../../company/clean-label.ts";
 import { COMPASS_COUNT_MAX, COMPASS_MONEY_MAX } from "../../company/countdown.ts";
 import { LOOP_TRIGGERS } from "../../company/loops.ts";
-import { positionOf } from "../../company/position-of.ts";
-import { POSITION_Q1 } from "../../company/position.ts";
+import { cleanLabel, hasControlCharacter } from "../../company/one-line-text.ts";
+import { POSITION_Q1, positionOf } from "../../company/position.ts";
 import { isCalendarDay } from "../../calendar-day.ts";
 import { isInstant, units, yes } from "../field-checks.ts";
 import type { Stored } from "../field-checks.ts";
@@ -72,7 +71,7 @@ function positionRules({ answers, stage, at }: CompassPosition): PathSegments | 
 function countdownRules(shownCountdown: Countdown): PathSegments | null {
   const isDay = (text: string) => isCalendarDay(text, 100);
   if ("date" in shownCountdown && !isDay(shownCountdown.date)) return ["date"];
-  if ("label" in shownCountdown && !isCleanLabel(shownCountdown.label)) return ["label"];
+  if ("label" in shownCountdown && cleanLabel(shownCountdown.label) === null) return ["label"];
   return isDay(shownCountdown.confirmedAt) ? null : ["confirmedAt"];
 }
 
@@ -89,7 +88,7 @@ function compassRules(file: CompassFile): PathSegments | null {
   if (file.cycle && !isCalendarDay(file.cycle.startedAt, 2_000, 2_999))
     return ["cycle", "startedAt"];
   const dismissed = LOOP_TRIGGERS.find((trigger) =>
-    holdsControl(file.loopsDismissed?.[trigger] ?? ""),
+    hasControlCharacter(file.loopsDismissed?.[trigger] ?? ""),
   );
   return dismissed ? ["loopsDismissed", dismissed] : null;
 }

@@ -1,11 +1,12 @@
 import { z } from "zod";
+import { MEDIA_ID } from "../../publish/post-media.ts";
 import { isPostText } from "../../publish/post-text.ts";
 import { anyJson, codePoints, units } from "../field-checks.ts";
 import type { Stored } from "../field-checks.ts";
 import { firstRepeated } from "../first-repeated.ts";
 import type { PathSegments, PersistedRow } from "../row.ts";
 
-export const mediaId = z.string().regex(/^[a-z0-9_-]{1,20}$/);
+export const mediaId = z.string().regex(MEDIA_ID);
 const channelId = codePoints(1, 200);
 
 /** The bare name of a file beside the manifest. By its ending an entry is an image or a video. */
