@@ -21,6 +21,12 @@ test.each(rows.map((row) => [row.id, row] as const))("%s: its own documents pass
     expect(parseRow(row, row.empty, { key: null })).toEqual({ ok: true, value: row.empty });
 });
 
+test("no two rows share an id or a place", () => {
+  const places = rows.map(({ root, path }) => `${root}/${path}`);
+  expect(new Set(rows.map(({ id }) => id)).size).toBe(rows.length);
+  expect(new Set(places).size).toBe(rows.length);
+});
+
 type Json = Record<string, unknown>;
 
 const task = {
