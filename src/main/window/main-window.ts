@@ -40,10 +40,9 @@ export interface MainWindowOptions {
   readonly icon: string | undefined;
   readonly background: string | undefined;
   readonly bridge: string;
-  readonly target: WindowTarget;
 }
 
-/** The one window whose page is the whole user interface; shown when it has something to show. */
+/** The one window whose page is the whole user interface; shown once it has something to show. */
 export function createMainWindow(shell: Shell, options: MainWindowOptions): Window {
   const window = shell.createWindow({
     title: options.title,
