@@ -14,6 +14,23 @@ const closing: Reporter = {
 
 const browser = findBrowser();
 
+/** Named here because one that is found only during a run reloads the page under its test. */
+const pageLibraries = [
+  ...[
+    "alert-dialog",
+    "checkbox",
+    "csp-provider",
+    "dialog",
+    "popover",
+    "select",
+    "tabs",
+    "tooltip",
+  ].map((part) => `@base-ui/react/${part}`),
+  "axe-core",
+  "lucide-react",
+  "react-dom/client",
+];
+
 export default defineConfig({
   test: {
     reporters: ["default", closing],
@@ -31,6 +48,7 @@ export default defineConfig({
       { test: { name: "e2e", include: ["test/**/*.test.ts"], testTimeout: 60_000 } },
       {
         // Controls and screens, in a real browser.
+        optimizeDeps: { include: pageLibraries },
         test: {
           name: "page",
           include: ["renderer/**/*.test.tsx"],

@@ -1,6 +1,4 @@
-import "./styles/fonts.css";
-import "./styles/look.css";
-import "./styles/screens.css";
+import "./styles/styles.css";
 import { CSPProvider } from "@base-ui/react/csp-provider";
 import { createRoot } from "react-dom/client";
 import { getBridge } from "./foundation/page-bridge.ts";

@@ -34,13 +34,17 @@ function isOffered(element: HTMLElement): boolean {
  */
 export async function controlsBeyondTab(): Promise<string[]> {
   const reached = new Set<Element>();
-  (document.activeElement as HTMLElement | null)?.blur();
+  const start = document.createElement("span"); // or the walk would begin at the last press
+  start.tabIndex = -1;
+  document.body.prepend(start);
+  start.focus();
   for (;;) {
     await userEvent.keyboard("{Tab}");
     const element = document.activeElement;
     if (!element || element === document.body || reached.has(element)) break;
     reached.add(element);
   }
+  start.remove();
   const groupOf = (element: Element) =>
     element.closest("[role=radiogroup], [role=tablist], [role=menu]");
   const groups = new Set([...reached].map(groupOf));

@@ -1,7 +1,5 @@
 /** Draws a view as the window would: with the look, the brand's colours and the Vietnamese texts. */
-import "../styles/fonts.css";
-import "../styles/look.css";
-import "../styles/screens.css";
+import "../styles/styles.css";
 import { CSPProvider } from "@base-ui/react/csp-provider";
 import type { ReactNode } from "react";
 import { render } from "vitest-browser-react";

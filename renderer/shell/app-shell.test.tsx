@@ -1,0 +1,205 @@
+import { useState } from "react";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import "../styles/styles.css";
+import { Root } from "../foundation/root.tsx";
+import type { ScreenProps, Screens } from "../foundation/screen.ts";
+import { PageTitle } from "../kit/text.tsx";
+import { accessibilityFaults, controlsBeyondTab } from "../testing/page-checks.ts";
+import { createScriptedBridge } from "../testing/scripted-bridge.ts";
+import { createRepeatCounter, noticeFromIpcError } from "./notices/notice-record.ts";
+import { RecoveryNotice } from "./notices/recovery-notice.tsx";
+import { openGuide, openHealth } from "./open-buses.ts";
+import { postingHandoff, takeSettingsSection } from "./route-handoff.ts";
+import { routeHooks } from "./route-hooks.ts";
+import { ROUTES } from "./routes.ts";
+
+const role = page.getByRole.bind(page);
+const title = (name: string) => role("heading", { level: 1, name });
+
+let broken = false;
+
+function Home({ navigate }: ScreenProps) {
+  return (
+    <>
+      <PageTitle textKey="nav.home" />
+      <button onClick={() => navigate("posting", { from: { stage: 3, task: "ask-five" } })}>
+        Viết bài cho việc này
+      </button>
+    </>
+  );
+}
+
+function Website() {
+  if (broken) throw new Error("a fault of the test");
+  return <PageTitle textKey="nav.website" />;
+}
+
+const screens: Screens = {
+  home: Home,
+  projects: () => <PageTitle textKey="nav.projects" />,
+  posting: () => <PageTitle textKey="nav.posting" />,
+  website: Website,
+  settings: () => <PageTitle textKey="nav.settings" />,
+  feedback: () => <PageTitle textKey="nav.feedback" />,
+};
+
+beforeEach(async () => {
+  await page.viewport(1280, 820);
+  broken = false;
+});
+
+afterEach(() => vi.restoreAllMocks());
+
+async function openShell(bridge = createScriptedBridge()) {
+  await render(<Root bridge={bridge} screens={screens} />);
+  await expect.element(title("Trang chủ")).toBeVisible();
+  return bridge;
+}
+
+test("names the window, speaks its language, and offers the screens that exist", async () => {
+  await openShell();
+  expect(document.title).toBe("Veltrana OS");
+  expect(document.documentElement.lang).toBe("vi");
+  for (const [width, height] of [
+    [1280, 820],
+    [900, 600],
+  ] as const) {
+    await page.viewport(width, height);
+    expect(await accessibilityFaults()).toEqual([]);
+    expect(await controlsBeyondTab()).toEqual([]);
+    for (const route of ROUTES.filter((to) => screens[to])) {
+      const mark = route === "projects" ? "[data-manage-projects]" : `[data-rail-item=${route}]`;
+      await page.elementLocator(document.querySelector(mark)!).click();
+      expect(document.querySelector("[data-route]")).toHaveAttribute("data-route", route);
+      expect(await accessibilityFaults()).toEqual([]);
+    }
+    await role("button", { name: "Thu gọn thanh bên" }).click();
+    expect(
+      document.querySelectorAll("[data-rail-item=laBan], [data-rail-item=accounts]"),
+    ).toHaveLength(0);
+    await role("button", { name: "Mở rộng thanh bên" }).click();
+  }
+});
+
+test("says that it failed when the brand or the texts don't come, and stays closed", async () => {
+  document.title = "";
+  const bridge = createScriptedBridge({ "app.locale": { ok: false, error: { code: "failed" } } });
+  await render(<Root bridge={bridge} screens={screens} />);
+  await expect.element(role("alert")).toHaveTextContent("errors.unknown");
+  expect(document.title).toBe("");
+});
+
+test("a screen that throws leaves the rest working, and comes back when asked", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {}); // the view library reports the throw
+  await openShell();
+  broken = true;
+  await role("button", { name: "Website" }).click();
+  await expect.element(role("heading", { name: "Màn hình này vừa gặp trục trặc" })).toBeVisible();
+  expect(await accessibilityFaults()).toEqual([]);
+  await role("button", { name: "Về trang chủ" }).click();
+  await expect.element(title("Trang chủ")).toBeVisible();
+  await role("button", { name: "Website" }).click();
+  broken = false;
+  await role("button", { name: "Mở lại màn hình" }).click();
+  await expect.element(title("Website")).toBeVisible();
+});
+
+test("hands a value to the next screen, and tells who hides behind the page first", async () => {
+  const heard: string[] = [];
+  vi.spyOn(console, "error").mockImplementation((text: string) => heard.push(text));
+  const offs = [
+    routeHooks.add(() => {
+      throw new Error("a fault of the test");
+    }),
+    routeHooks.add((route) => heard.push(route)),
+  ];
+  await openShell();
+  await role("button", { name: "Viết bài cho việc này" }).click();
+  await expect.element(title("Đăng bài")).toBeVisible();
+  expect(postingHandoff()).toEqual({ from: { stage: 3, task: "ask-five" } });
+  await role("button", { name: "Website" }).click();
+  expect(postingHandoff()).toBeUndefined();
+  offs.forEach((off) => off());
+  expect(heard).toEqual(["route_hook_failed", "posting", "route_hook_failed", "website"]);
+});
+
+test("follows the buses and the main process's events", async () => {
+  const bridge = await openShell();
+  openHealth();
+  await expect.element(title("Cài đặt")).toBeVisible();
+  expect([takeSettingsSection(), takeSettingsSection()]).toEqual(["health", undefined]);
+
+  openGuide("codex#sandbox");
+  expect(bridge.calls.at(-1)).toEqual({
+    channel: "app.openExternal",
+    request: { url: "https://veltrana.example/guide/codex#sandbox" },
+  });
+
+  bridge.emit({ kind: "taskFocus", projectId: "p1", taskId: "t1" });
+  await expect.element(title("Dự án")).toBeVisible();
+
+  bridge.emit({ kind: "app_error", category: "network" });
+  bridge.emit({ kind: "app_error", category: "timeout" });
+  const dialog = role("alertdialog", { name: "Ứng dụng vừa gặp trục trặc" });
+  await expect.element(dialog).toHaveTextContent("Việc này kéo dài quá lâu");
+  await expect.element(role("button", { name: "Đã hiểu" })).toHaveFocus();
+  expect(await accessibilityFaults()).toEqual([]);
+  await userEvent.keyboard("{Enter}");
+  await expect.element(dialog).not.toBeInTheDocument();
+
+  bridge.emit({ kind: "held_drained", count: 2 });
+  await expect.element(role("status")).toHaveTextContent("Đã gửi 2 bài");
+});
+
+test("a failure that comes back offers the way to us, and takes one press at a time", async () => {
+  const bridge = createScriptedBridge({ "feedback.copyDiagnostics": () => ({}) });
+  let finish = () => {};
+  const retry = vi.fn(() => new Promise<void>((done) => (finish = done)));
+
+  function Failing() {
+    const [counter] = useState(createRepeatCounter);
+    const [notice, setNotice] = useState(() =>
+      noticeFromIpcError(counter, "home.load", { code: "failed" }),
+    );
+    return (
+      <>
+        <PageTitle textKey="nav.home" />
+        <button
+          onClick={() => setNotice(noticeFromIpcError(counter, "home.load", { code: "failed" }))}
+        >
+          Hỏng lần nữa
+        </button>
+        {notice && (
+          <RecoveryNotice record={notice} retry={retry} dismiss={() => {}} projectId="p1" />
+        )}
+      </>
+    );
+  }
+
+  await render(<Root bridge={bridge} screens={{ home: Failing }} />);
+  const again = role("button", { name: "Thử lại" });
+  await expect.element(again).toBeVisible();
+  expect(document.querySelector("[data-notice-escalated]")).toBeNull();
+
+  await role("button", { name: "Hỏng lần nữa" }).click();
+  await expect.element(page.getByText("Vẫn chưa được.")).toBeVisible();
+  (again.element() as HTMLElement).focus();
+  await userEvent.keyboard("{Enter}{Enter}");
+  expect(retry).toHaveBeenCalledTimes(1);
+  finish();
+  await expect.element(again).not.toHaveAttribute("aria-busy");
+  await userEvent.keyboard("{Enter}");
+  expect(retry).toHaveBeenCalledTimes(2);
+
+  await role("button", { name: "Mở thư mục nhật ký" }).click();
+  await expect.element(page.getByText("Phần này chưa dùng được trong bản hiện tại.")).toBeVisible();
+  await role("button", { name: "Chép thông tin lỗi" }).click();
+  await expect.element(role("button", { name: "Mở trang góp ý" })).toBeVisible();
+  expect(bridge.calls.at(-1)).toEqual({
+    channel: "feedback.copyDiagnostics",
+    request: { projectId: "p1" },
+  });
+  expect(await accessibilityFaults()).toEqual([]);
+});
