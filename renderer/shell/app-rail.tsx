@@ -60,43 +60,49 @@ export function AppRail({ bridge, brand, screens, route, navigate }: AppRailProp
         {!collapsed && RAIL_TOOLS.filter(offered).map(iconItem)}
       </div>
       <div className="rail-nav">
-        {collapsed
-          ? [...RAIL_ITEMS, ...RAIL_TOOLS].filter(offered).map(iconItem)
-          : RAIL_ITEMS.filter(offered).map((item) => (
-              <Button
-                key={item.route}
-                kind="rail"
-                icon={item.icon}
-                aria-current={item.route === route ? "page" : undefined}
-                data-rail-item={item.route}
-                onClick={() => navigate(item.route)}
-              >
-                {t(`nav.${item.route}`)}
-              </Button>
-            ))}
-        {screens.projects &&
-          (collapsed ? (
-            <IconButton
-              icon="projects"
-              className="btn-outline"
-              aria-label={t("ui.sidebar.manageProjects")}
-              selected={route === "projects"}
-              data-manage-projects
-              onClick={() => navigate("projects")}
-            />
+        {RAIL_ITEMS.filter(offered).map((item) =>
+          collapsed ? (
+            iconItem(item)
           ) : (
             <Button
+              key={item.route}
               kind="rail"
-              icon="projects"
-              className="btn-outline"
-              selected={route === "projects"}
-              data-manage-projects
-              onClick={() => navigate("projects")}
+              icon={item.icon}
+              aria-current={item.route === route ? "page" : undefined}
+              data-rail-item={item.route}
+              onClick={() => navigate(item.route)}
             >
-              {t("ui.sidebar.manageProjects")}
+              {t(`nav.${item.route}`)}
             </Button>
-          ))}
+          ),
+        )}
+        {screens.projects && (
+          <ProjectsEntry
+            collapsed={collapsed}
+            selected={route === "projects"}
+            onClick={() => navigate("projects")}
+          />
+        )}
+        {collapsed && RAIL_TOOLS.filter(offered).map(iconItem)}
       </div>
     </nav>
+  );
+}
+
+interface ProjectsEntryProps {
+  readonly collapsed: boolean;
+  readonly selected: boolean;
+  readonly onClick: () => void;
+}
+
+function ProjectsEntry({ collapsed, ...look }: ProjectsEntryProps) {
+  const label = useT()("ui.sidebar.manageProjects");
+  const shared = { ...look, icon: "projects", className: "btn-outline" } as const;
+  return collapsed ? (
+    <IconButton {...shared} aria-label={label} data-manage-projects />
+  ) : (
+    <Button {...shared} kind="rail" data-manage-projects>
+      {label}
+    </Button>
   );
 }
