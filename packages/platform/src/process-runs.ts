@@ -67,7 +67,9 @@ export async function runChecked(
   request: SpawnRequest,
   timeoutMs = RUN_TIMEOUT_MS,
 ): Promise<readonly string[]> {
-  const { code, lines } = await runCapture(platform, request, timeoutMs);
+  const { code, lines, timedOut } = await runCapture(platform, request, timeoutMs);
+  // Some systems answer 0 for a command that was ended: half of its output is no success.
+  if (timedOut) throw new CommandError(label, code || null);
   if (code !== 0) throw new CommandError(label, code);
   return lines;
 }
@@ -95,9 +97,12 @@ async function collect(handle: SpawnHandle, timeoutMs: number | undefined): Prom
   } catch (error) {
     killFailure = { error };
   }
+  // What outlives the kill may hold the output open for ever; the child's own code may be known.
   const closed = await settlesWithin(ended, OUTPUT_GRACE_MS);
+  const end = closed ? ended : handle.ended;
+  const code = (await settlesWithin(end, 0)) ? await end : null;
   return {
-    result: result(closed ? await ended : null, true),
+    result: result(code, true),
     ...(killFailure ? { killFailure } : {}),
   };
 }
