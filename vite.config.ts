@@ -1,10 +1,20 @@
-import { defineConfig } from "vite";
+import { defineConfig, type Plugin } from "vite";
 
 const common = { emptyOutDir: true, sourcemap: true };
 
+/** The development server hands out styles as elements, which the pages' policy refuses. */
+const developmentStyles: Plugin = {
+  name: "development-styles",
+  apply: "serve",
+  transformIndexHtml: (html) =>
+    html.replace("style-src 'self'", "style-src 'self' 'unsafe-inline'"),
+};
+
 export default defineConfig({
+  plugins: [developmentStyles],
   root: "renderer",
   base: "./", // the window serves the pages from a folder
+  optimizeDeps: { entries: ["**/*.html"] },
   environments: {
     client: {
       build: {
