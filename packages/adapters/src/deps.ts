@@ -1,23 +1,9 @@
-import type { FileStore } from "@app/core/files/file-store";
+import type { CliEnv, EnvPorts } from "@app/core/profiles/cli-env";
 import type { PlatformPort } from "@app/platform/port";
 import type { EventLog } from "@app/shared/log";
 import type { RunProfile } from "@app/shared/runs/adapter";
 
-/** The variables of one account's runs; the secret ones are told apart so that nobody prints them. */
-export interface CliEnv {
-  readonly env: Readonly<Record<string, string>>;
-  readonly secretEnv: { reveal(): Readonly<Record<string, string>> };
-  /** Names only. */
-  describe(): { readonly vars: readonly string[]; readonly secretVars: readonly string[] };
-}
-
-/** What preparing an account's environment needs. */
-export interface EnvPorts {
-  readonly files: Pick<FileStore, "join" | "readText" | "writeText" | "ensureDir">;
-  readonly secrets: { get(name: string): Promise<string | null> };
-  readonly log: EventLog;
-}
-
+/** The accounts, as far as a run needs them. */
 export interface ProfilePort {
   get(profileId: string): Promise<RunProfile>;
   prepareRun(profileId: string, ports: EnvPorts): Promise<CliEnv>;

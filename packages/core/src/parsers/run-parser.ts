@@ -80,6 +80,17 @@ export class RunState {
   }
 }
 
+/** The JSON object that the text holds, or null. */
+export function parseRecord(text: unknown): JsonRecord | null {
+  if (typeof text !== "string") return null;
+  try {
+    const value: unknown = JSON.parse(text);
+    return isRecord(value) ? value : null;
+  } catch {
+    return null;
+  }
+}
+
 /**
  * Reads one line as a record of a known kind and hands it on; whatever can't be read is counted.
  * `tag` is the field that names the kind.
@@ -91,13 +102,8 @@ export function readLine<Kind extends string>(
   handlers: Readonly<Record<Kind, (record: JsonRecord) => readonly RunEvent[]>>,
 ): readonly RunEvent[] {
   if (state.finished || line.trim() === "") return [];
-  let record: unknown;
-  try {
-    record = JSON.parse(line);
-  } catch {
-    return state.skip();
-  }
-  if (!isRecord(record)) return state.skip();
+  const record = parseRecord(line);
+  if (!record) return state.skip();
   const kind = record[tag];
   if (typeof kind !== "string" || !Object.hasOwn(handlers, kind)) return state.skip();
   return handlers[kind as Kind](record);
