@@ -7,6 +7,11 @@ export function workspaceFolderName(productName: string): string {
   return name;
 }
 
+/** The folder inside each project that holds the app's own files. */
+export function appFolderName(productName: string): string {
+  return `.${workspaceFolderName(productName).toLowerCase()}`;
+}
+
 /** Refuses a brand whose folders would have no name or leave their parent. */
 export function assertBrand(brand: Brand): void {
   workspaceFolderName(brand.productName);

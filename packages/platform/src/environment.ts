@@ -11,7 +11,7 @@ export function getEnv(env: Env, name: string): string | null {
 }
 
 /** All that a child on Windows gets of the system's own environment. */
-export const ENV_ALLOWLIST = [
+const ENV_ALLOWLIST = [
   "SystemRoot",
   "PATH",
   "PATHEXT",
@@ -27,10 +27,10 @@ export const ENV_ALLOWLIST = [
   "OS",
 ] as const;
 
-export const FIXED_CHILD_ENV = { PYTHONUTF8: "1", PYTHONIOENCODING: "utf-8" } as const;
+const FIXED_CHILD_ENV = { PYTHONUTF8: "1", PYTHONIOENCODING: "utf-8" } as const;
 
 /** Keys and settings of the AI tools: a child gets them only from the profile it runs for. */
-export const IMPLICIT_DENY = /^(?:CLAUDECODE$|CLAUDE_CODE_|ANTHROPIC_|OPENAI_|GEMINI_|GOOGLE_)/i;
+const IMPLICIT_DENY = /^(?:CLAUDECODE$|CLAUDE_CODE_|ANTHROPIC_|OPENAI_|GEMINI_|GOOGLE_)/i;
 
 /** A child's whole environment; what the caller adds wins, whatever the case of its name. */
 export function buildChildEnv(

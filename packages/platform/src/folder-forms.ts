@@ -31,7 +31,7 @@ export function folderForms(folder: string, rules: PathRules, files: FileQueries
 }
 
 /** The real path; a folder that does not exist yet gets its nearest existing parent's. */
-export function canonical(folder: string, rules: PathRules, files: FileQueries): string {
+function canonical(folder: string, rules: PathRules, files: FileQueries): string {
   let existing = rules.path.resolve(folder);
   const missing: string[] = [];
   while (!files.exists(existing)) {
@@ -51,7 +51,7 @@ export const isSame = (one: FolderForms, other: FolderForms): boolean =>
 export const isInside = (child: FolderForms, parent: FolderForms, rules: PathRules): boolean =>
   isUnder(child.lexical, parent.lexical, rules) || isUnder(child.real, parent.real, rules);
 
-export function isUnder(child: string, parent: string, { path: { sep } }: PathRules): boolean {
+function isUnder(child: string, parent: string, { path: { sep } }: PathRules): boolean {
   return child === parent || child.startsWith(parent.endsWith(sep) ? parent : parent + sep);
 }
 

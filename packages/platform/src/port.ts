@@ -15,8 +15,7 @@ export interface PlatformOptions {
   readonly env?: Env;
 }
 
-export const TOOL_IDS = ["claude", "codex", "agy", "git", "node"] as const;
-export type ToolId = (typeof TOOL_IDS)[number];
+export type ToolId = "claude" | "codex" | "agy" | "git" | "node";
 
 export interface PlatformPaths {
   readonly appDataDir: () => string;

@@ -21,10 +21,10 @@ export interface ExecRequest {
   readonly timeoutMs?: number;
 }
 
-export const RUN_TIMEOUT_MS = 30_000;
+const RUN_TIMEOUT_MS = 30_000;
 
 /** How long a run waits for output that a survivor of its tree kill keeps open. */
-export const OUTPUT_GRACE_MS = 2_000;
+const OUTPUT_GRACE_MS = 2_000;
 
 /** A command that ended with another exit code than 0. */
 export class CommandError extends Error {

@@ -3,7 +3,7 @@ import type { Readable } from "node:stream";
 export const STDERR_CAP_BYTES = 65_536;
 
 /** The last bytes that fit, without the rest of a character that was cut in two. */
-export function utf8Tail(bytes: Buffer, cap = STDERR_CAP_BYTES): Buffer {
+function utf8Tail(bytes: Buffer, cap = STDERR_CAP_BYTES): Buffer {
   if (bytes.length <= cap) return bytes;
   let start = bytes.length - cap;
   for (let cut = 0; cut < 3 && (bytes[start] ?? 0) >> 6 === 0b10; cut++) start++;

@@ -7,7 +7,7 @@ import { isExecutable } from "./lookup.ts";
 import { endTree } from "./processes.ts";
 
 /** All that a child gets of the system's own environment: where it lives and how the user writes. */
-export const POSIX_ENV_ALLOWLIST = [
+const POSIX_ENV_ALLOWLIST = [
   "PATH",
   "HOME",
   "USER",

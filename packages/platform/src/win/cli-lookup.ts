@@ -6,9 +6,9 @@ import { isFullyQualified, valueOf } from "./environment.ts";
 import { pathDirs } from "./path-folders.ts";
 
 /** The command shims that show that Codex was installed as a package in a folder. */
-export const CODEX_SHIMS = ["codex.cmd", "codex.ps1", "codex"];
+const CODEX_SHIMS = ["codex.cmd", "codex.ps1", "codex"];
 /** The native build inside the package. */
-export const CODEX_TRIPLE = "x86_64-pc-windows-msvc";
+const CODEX_TRIPLE = "x86_64-pc-windows-msvc";
 
 type Files = Pick<FileQueries, "isFile">;
 

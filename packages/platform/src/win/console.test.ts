@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { consoleLaunch, consoleScript } from "./console.ts";
+import type { Run } from "./capture.ts";
+import { cancelConsoleTree, consoleLaunch, consoleScript } from "./console.ts";
 
 const request = {
   exe: "C:\\Tools\\winget.exe",
@@ -23,4 +24,16 @@ test("the hidden launcher hands the script over encoded, in the folder asked for
   expect(outer).toContain("-WorkingDirectory 'C:\\Users\\An''s' -Wait -PassThru");
   const inner = /'-EncodedCommand','([^']+)'/.exec(outer)?.[1] ?? "";
   expect(decode(inner)).toBe(consoleScript(request));
+});
+
+test.each([
+  ["its launcher still runs", '"powershell.exe","42"', 0, "killed"],
+  ["its id belongs to somebody else", '"Code.exe","42"', 0, "gone"],
+  ["Windows refuses to end it", '"powershell.exe","42"', 1, "partly"],
+])("cancelling a console when %s", async (_, listed, taskkill, answer) => {
+  const run: Run = async (exe) =>
+    exe.endsWith("taskkill.exe")
+      ? { code: taskkill, output: Buffer.alloc(0) }
+      : { code: 0, output: Buffer.from(listed) };
+  expect(await cancelConsoleTree(42, { SystemRoot: "C:\\Windows" }, run)).toBe(answer);
 });

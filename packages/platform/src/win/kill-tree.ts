@@ -5,8 +5,8 @@ import { taskkillPath } from "./environment.ts";
 import { killListed, listProcesses, treeMembers } from "./orphans.ts";
 
 /** How long a child may take to end after a `taskkill` that did not confirm it. */
-export const KILL_EXIT_GRACE_MS = 2_000;
-export const KILL_PASSES = 3;
+const KILL_EXIT_GRACE_MS = 2_000;
+const KILL_PASSES = 3;
 /** Ended, and no such process; 1 means access denied and never counts. */
 export const TASKKILL_OK: readonly (number | null)[] = [0, 128];
 
@@ -24,17 +24,25 @@ export function createTreeKiller(child: StartedChild, tools: KillTools): () => P
   const known = new Map<number, number>();
   let unsure = false;
 
+  const runTaskkill = async (): Promise<number | null> =>
+    (await tools.run(taskkillPath(tools.env), ["/T", "/F", "/PID", String(child.pid)])).code;
+
+  /** The members of the tree that still live, as pairs of id and creation time. */
+  async function orphansOf(powershell: string): Promise<(readonly [number, number])[]> {
+    const rows = await listProcesses(tools.run, powershell);
+    for (const [id, created] of treeMembers(rows, child.pid, tools.startedAt, known))
+      known.set(id, created);
+    return rows
+      .filter((row) => known.get(row.id) === row.created)
+      .map((row) => [row.id, row.created] as const);
+  }
+
   /** Ends what is left of the tree when a parent in it died before its children. */
   async function sweepOrphans(): Promise<void> {
     const { env, run, powershell } = tools;
     if (powershell === null) throw new Error("kill_tree_failed:list");
     for (let pass = 0; ; pass++) {
-      const rows = await listProcesses(run, powershell);
-      for (const [id, created] of treeMembers(rows, child.pid, tools.startedAt, known))
-        known.set(id, created);
-      const left = rows
-        .filter((row) => known.get(row.id) === row.created)
-        .map((row) => [row.id, row.created] as const);
+      const left = await orphansOf(powershell);
       if (left.length === 0) return;
       if (pass === KILL_PASSES) throw new Error("kill_tree_failed:orphans");
       await killListed(run, powershell, taskkillPath(env), left);
@@ -43,8 +51,7 @@ export function createTreeKiller(child: StartedChild, tools: KillTools): () => P
 
   return async () => {
     if (!child.hasEnded()) {
-      const taskkill = taskkillPath(tools.env);
-      const { code } = await tools.run(taskkill, ["/T", "/F", "/PID", String(child.pid)]);
+      const code = await runTaskkill();
       if (TASKKILL_OK.includes(code)) return;
       unsure = true;
       if (!(await child.exitedWithin(KILL_EXIT_GRACE_MS)))

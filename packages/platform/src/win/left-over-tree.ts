@@ -22,7 +22,7 @@ export async function killPidTreeIfImage(
   return "killed";
 }
 
-export function parseTasklistImage(text: string, pid: number): string | null {
+function parseTasklistImage(text: string, pid: number): string | null {
   for (const line of text.split("\n")) {
     const [image, id] = [...line.matchAll(/"([^"]*)"/g)].map((cell) => cell[1]);
     if (image !== undefined && id === String(pid)) return image;

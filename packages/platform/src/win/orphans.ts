@@ -34,7 +34,7 @@ export async function listProcesses(run: Run, powershell: string): Promise<Proce
   return parseProcessRows(output.toString("utf8"));
 }
 
-export function parseProcessRows(text: string): ProcessRow[] {
+function parseProcessRows(text: string): ProcessRow[] {
   return text.split("\n").flatMap((line) => {
     const numbers = /^(\d+)\s+(\d+)\s+(\d+)$/.exec(line.trim());
     if (!numbers) return [];

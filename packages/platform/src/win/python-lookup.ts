@@ -31,7 +31,7 @@ export function pythonCandidates(env: Env, files: Files = realFs): PythonCandida
 }
 
 /** The Store's aliases open a shop window instead of running Python. */
-export function isStoreAliasPath(file: string, env: Env, files: Files = realFs): boolean {
+function isStoreAliasPath(file: string, env: Env, files: Files = realFs): boolean {
   const form = resolveForCompare(file, files).toLowerCase();
   return (
     aliasRoots(env, files).some((root) => form === root || form.startsWith(`${root}\\`)) ||
@@ -51,7 +51,7 @@ function aliasRoots(env: Env, files: Files): string[] {
 }
 
 /** The real path of the part that exists, followed by the rest as written. */
-export function resolveForCompare(file: string, files: Pick<FileQueries, "realPath">): string {
+function resolveForCompare(file: string, files: Pick<FileQueries, "realPath">): string {
   const resolved = path.win32.resolve(stripLongPrefix(file.replaceAll("/", "\\")));
   const cut: string[] = [];
   for (let part = resolved; ; part = path.win32.dirname(part)) {

@@ -40,7 +40,7 @@ async function exportedPath(reg: string, key: string, run: Run): Promise<string>
 }
 
 /** The `Path` value of an exported key, or nothing: written as text, or as the bytes of a text. */
-export function parseRegPath(text: string): string {
+function parseRegPath(text: string): string {
   const [, key = ""] = text.replace(/,\\\r?\n\s*/g, ",").split(/^\[.*\]\r?$/m);
   const plain = /^"Path"="((?:[^"\\]|\\.)*)"/im.exec(key)?.[1];
   if (plain !== undefined) return plain.replace(/\\(.)/g, "$1").trim();
@@ -53,5 +53,5 @@ export function parseRegPath(text: string): string {
 }
 
 /** Fills in the variables between percent signs; one that is not set stays as written. */
-export const expandEnvRefs = (value: string, env: Env): string =>
+const expandEnvRefs = (value: string, env: Env): string =>
   value.replace(/%([^%;]+)%/g, (written, name: string) => getEnv(env, name) ?? written);

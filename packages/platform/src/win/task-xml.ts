@@ -1,7 +1,7 @@
 import type { ScheduledTaskInfo, TaskSpec } from "../port.ts";
 
 /** The first day of every daily trigger. */
-export const DAILY_START_DATE = "2026-01-01";
+const DAILY_START_DATE = "2026-01-01";
 
 const NAMESPACE = "http://schemas.microsoft.com/windows/2004/02/mit/task";
 const CLOCK = "(?:[01]\\d|2[0-3]):[0-5]\\d";
@@ -40,16 +40,18 @@ export function wakeTaskXml(spec: TaskSpec): string {
   ].join("\n");
 }
 
-/** Local times: a boundary without an offset is read as the machine's own time. */
 function triggerXml(time: string): string {
-  if (DAILY.test(time)) {
-    const start = element("StartBoundary", `${DAILY_START_DATE}T${time}:00`);
-    const daily = `<ScheduleByDay>${element("DaysInterval", "1")}</ScheduleByDay>`;
-    return `<CalendarTrigger>${start}${element("Enabled", "true")}${daily}</CalendarTrigger>`;
-  }
-  if (!ONCE.test(time)) throw new Error("invalid_task_time");
-  const start = element("StartBoundary", `${time}:00`);
-  return `<TimeTrigger>${start}${element("Enabled", "true")}</TimeTrigger>`;
+  const start = element("StartBoundary", startBoundary(time)) + element("Enabled", "true");
+  if (!DAILY.test(time)) return `<TimeTrigger>${start}</TimeTrigger>`;
+  const daily = `<ScheduleByDay>${element("DaysInterval", "1")}</ScheduleByDay>`;
+  return `<CalendarTrigger>${start}${daily}</CalendarTrigger>`;
+}
+
+/** Without an offset, the scheduler reads it as the machine's local time. */
+function startBoundary(time: string): string {
+  if (DAILY.test(time)) return `${DAILY_START_DATE}T${time}:00`;
+  if (ONCE.test(time)) return `${time}:00`;
+  throw new Error("invalid_task_time");
 }
 
 function quoteArg(arg: string): string {
