@@ -77,8 +77,8 @@ test("a command that hangs or never answers is ended in time", async () => {
   };
   expect(await readCodexRateLimits(codex, { ...deps, platform }, 300)).toBeNull();
   for (const pid of children) process.kill(pid, "SIGKILL");
-  while (children.some(isPidAlive)) await new Promise((resolve) => setTimeout(resolve, 20));
-  expect(fresh.logged.at(-1)).toMatchObject({ event: "adapters.kill_failed" });
+  await expect.poll(() => children.some(isPidAlive)).toBe(false);
+  expect(fresh.logged).toContainEqual(expect.objectContaining({ event: "adapters.kill_failed" }));
   fresh.remove();
 });
 

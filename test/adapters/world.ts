@@ -22,16 +22,19 @@ export interface Account extends RunProfile {
 
 /**
  * A project with a repository, three accounts in folders of their own, and real adapters over the
- * real platform. `path` stands in front of PATH; without it the scripted tools do.
+ * real platform. The scripted tools stand in front of PATH, or the folder `programs`.
  */
-export function createWorld(settings: ToolSettings = {}, path?: string) {
-  const root = mkdtempSync(join(tmpdir(), "adapters-"));
+export function createWorld(
+  settings: ToolSettings = {},
+  { base = tmpdir(), programs }: { readonly base?: string; readonly programs?: string } = {},
+) {
+  const root = mkdtempSync(join(base, "adapters-"));
   const project = join(root, "project");
   mkdirSync(project);
   execFileSync("git", ["init", "-q"], { cwd: project });
   const tools = toolsFolder(join(root, "tools"), settings);
-  const programs = path ?? join(root, "tools");
-  const env = { ...process.env, PATH: [programs, process.env.PATH].join(delimiter) };
+  const path = [programs ?? join(root, "tools"), process.env.PATH].join(delimiter);
+  const env = { ...process.env, PATH: path };
   const platform = createPlatform({
     brand: { appId: "workbench.test", productName: "Work Bench" },
     env,

@@ -1,3 +1,5 @@
+import { homedir } from "node:os";
+import { join } from "node:path";
 import * as antigravity from "@app/core/parsers/antigravity";
 import * as claude from "@app/core/parsers/claude";
 import * as codex from "@app/core/parsers/codex";
@@ -119,6 +121,7 @@ export function createRunHandle(
     const parser = PARSERS[provider]({
       structuredOutput: options.jsonSchemaPath !== undefined,
       cwd: options.cwd,
+      home: plan.account.env.CLAUDE_CONFIG_DIR ?? join(homedir(), ".claude"),
       ...(spentBefore && { spentBefore }),
     });
     yield* follow(run, plan, parser);

@@ -188,7 +188,7 @@ function usageEvent(record: JsonRecord): RunEvent {
 }
 
 /** Reads the stream JSON of Claude Code. */
-export function createParser(_options?: ParserOptions): RunParser {
+export function createParser(options?: ParserOptions): RunParser {
   const state = new RunState();
   const todo = new TodoList();
   const quietCalls = new Set<string>();
@@ -201,8 +201,6 @@ export function createParser(_options?: ParserOptions): RunParser {
   let shortCache = false;
   let context: ContextEvent | null = null;
   let contextModel = "";
-  /** The account's own folder, where the tool keeps its plans. */
-  let home = "";
 
   const system = (record: JsonRecord): readonly RunEvent[] => {
     if (record.subtype === "task_started" && record.is_backgrounded === true) backgrounded = true;
@@ -211,8 +209,6 @@ export function createParser(_options?: ParserOptions): RunParser {
     started = true;
     state.sessionId = textOf(record.session_id);
     state.cwd = textOf(record.cwd);
-    const memory = relativeTarget(textOf(recordOf(record.memory_paths).auto));
-    home = memory.slice(0, Math.max(0, memory.lastIndexOf("/projects/")));
     const { sessionId } = state;
     return [{ type: "run_started", sessionId, provider: "claude", ...modelField(record.model) }];
   };
@@ -244,7 +240,7 @@ export function createParser(_options?: ParserOptions): RunParser {
 
   /** In plan mode the AI first writes its plan into the account's folder: nothing of the project changes. */
   const isPlanFile = (path: string): boolean =>
-    home !== "" && relativeTarget(path, home).startsWith("plans/");
+    options?.home !== undefined && relativeTarget(path, options.home).startsWith("plans/");
 
   const toolCall = (part: JsonRecord): readonly RunEvent[] => {
     const name = textOf(part.name);

@@ -48,7 +48,12 @@ function replay(
   options?: Partial<ParserOptions>,
 ): readonly string[] {
   const { createParser } = run.startsWith("claude") ? claude : codex;
-  const parser = createParser({ structuredOutput: false, cwd: "/home/user/project", ...options });
+  const parser = createParser({
+    structuredOutput: false,
+    cwd: "/home/user/project",
+    home: "/home/user/profile",
+    ...options,
+  });
   const output = readFileSync(join(import.meta.dirname, "recorded", `${run}.jsonl`), "utf8");
   const events = [...output.split("\n").flatMap(parser.push), ...parser.end(exitCode, "")];
   expect(events.filter((event) => !isRunEvent(event))).toEqual([]);

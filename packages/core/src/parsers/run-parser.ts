@@ -28,6 +28,8 @@ export interface ParserOptions {
   readonly structuredOutput: boolean;
   /** The run's folder, for tools that don't tell it. */
   readonly cwd?: string;
+  /** The account's own folder, where Claude Code writes its plans. */
+  readonly home?: string;
   readonly spentBefore?: SpentTokens;
   readonly now?: () => number;
 }
