@@ -4,6 +4,7 @@ import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { onTestFinished } from "vitest";
 import { createPlatform } from "@app/platform/platform";
+import type { Logger } from "@app/shared/log";
 
 export const brand = { appId: "workbench.test", productName: "Work Bench" };
 
@@ -30,3 +31,5 @@ export function git(root: string, ...args: readonly string[]): string {
   const own = ["-c", "core.quotepath=off", "-c", "user.name=t", "-c", "user.email=t@t.invalid"];
   return execFileSync("git", [...own, ...args], { cwd: root, encoding: "utf8" }).trim();
 }
+
+export const silentLog: Logger = { info: () => {}, warn: () => {}, error: () => {} };

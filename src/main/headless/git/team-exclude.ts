@@ -1,6 +1,7 @@
 import { dirname } from "node:path";
 import type { FileStore } from "@app/core/files/file-store";
 import type { VcsPort } from "@app/core/git/vcs-port";
+import { withLines } from "./add-lines.ts";
 import { TEAM_DIR } from "../files/team-state-store.ts";
 
 const LINE = `/${TEAM_DIR}/`;
@@ -15,7 +16,6 @@ export async function excludeTeamDir(
   const old = (await files.readText(file)) ?? "";
   if (old.split("\n").some((line) => line.trim() === LINE)) return true;
   await files.ensureDir(dirname(file));
-  const gap = old === "" || old.endsWith("\n") ? "" : "\n";
-  await files.writeText(file, `${old}${gap}${LINE}\n`);
+  await files.writeText(file, withLines(old, [LINE]));
   return true;
 }

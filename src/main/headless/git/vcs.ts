@@ -4,8 +4,9 @@ import { GitError } from "@app/core/git/vcs-port";
 import type { VcsPort } from "@app/core/git/vcs-port";
 import { TEAM_DIR } from "../files/team-state-store.ts";
 import { leadsToEnvFile, pathsToSave } from "./env-files.ts";
+import { probeFolder } from "./probe-folder.ts";
 import { gitIn } from "./run-git.ts";
-import type { Git, GitPlatform } from "./run-git.ts";
+import type { GitPlatform } from "./run-git.ts";
 import { readHead, savePoint } from "./save-point.ts";
 
 export const GIT_TIMEOUT_MS = 120_000;
@@ -16,17 +17,15 @@ export const RANGE_TAIL = ["--", ".", `:(exclude)${TEAM_DIR}`] as const;
 /** Names as they are; git would write "é" as an octal number. */
 export const PLAIN_NAMES = ["-c", "core.quotepath=off"] as const;
 
-type RealPath = (path: string) => string;
-
 /** Save points and changes of one folder, for the team and for whatever keeps a history of its own. */
 export function createGitVcs(
   platform: GitPlatform,
   projectRoot: string,
-  realpath: RealPath = realpathSync.native,
+  realpath: (path: string) => string = realpathSync.native,
 ): VcsPort {
   const exe = platform.resolveCli("git");
   const git = gitIn(platform, projectRoot, GIT_TIMEOUT_MS, exe);
-  const isRepo = () => isTopOfRepository(git, projectRoot, realpath);
+  const isRepo = async () => (await probeFolder(platform, projectRoot, realpath, exe)) === "own";
   return {
     isRepo,
     head: () => readHead(git),
@@ -65,29 +64,3 @@ export function createGitVcs(
 
 const filled = (lines: readonly string[]): string[] =>
   lines.map((line) => line.trim()).filter((line) => line !== "");
-
-/**
- * Git names the real folder, so the project's path is followed too: else one that is reached through
- * a link or a short name would count as no repository and get no save points.
- */
-async function isTopOfRepository(git: Git, folder: string, realpath: RealPath): Promise<boolean> {
-  let top: string;
-  try {
-    top = (await git(["rev-parse", "--show-toplevel"])).lines[0]?.trim() ?? "";
-  } catch (error) {
-    if (error instanceof GitError) return false;
-    throw error;
-  }
-  if (top === "") return false;
-  const name = (path: string) => realOrResolved(path, realpath).toLowerCase();
-  return name(top) === name(folder);
-}
-
-/** Some drives of Windows can't tell a real path; there the path as given must do. */
-function realOrResolved(path: string, realpath: RealPath): string {
-  try {
-    return realpath(path);
-  } catch {
-    return resolve(path);
-  }
-}
