@@ -104,11 +104,15 @@ test("a run answers at its limit although a survivor keeps the output open", asy
     const { spawn } = require("node:child_process");
     const left = spawn(process.execPath, ["-e", ${JSON.stringify(STAYS)}],
       { detached: true, stdio: ["ignore", "inherit", "ignore"] });
-    console.log(left.pid);
+    console.error(left.pid);
     left.unref();`;
-  const run = await runCapture(platform, script(child), 3_000);
-  const [left = 0] = run.lines.map(Number);
+  const handle = platform.spawn(script(child));
+  await handle.ended;
+  await eventually(() => handle.stderr().endsWith("\n"));
+  const left = Number(handle.stderr());
+  assert.ok(left > 1);
   try {
+    const run = await runCapture({ spawn: () => handle }, script(child), 100);
     assert.deepEqual([run.timedOut, run.code], [true, 0]);
     assert.equal(isPidAlive(left), true);
   } finally {
