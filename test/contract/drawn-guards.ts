@@ -41,6 +41,7 @@ const SAMPLES: readonly unknown[] = [
   300,
   { usd: 1 },
   { unknown: true },
+  { dueAt: "2026-03-02T08:00:00Z", channels: ["a"], texts: { a: "" }, refused: {}, gone: ["a"] },
 ];
 
 const drawings = new Map<Guard, Drawing>();

@@ -1,5 +1,6 @@
 import { requestValidators, responseValidators } from "@app/shared/ipc/channels";
 import { eventGuards, isEventEnvelope } from "@app/shared/ipc/events";
+import { isHeldView } from "@app/shared/publish/held-post";
 import { expect, test, vi } from "vitest";
 import { make, pick, recordsIn } from "./drawn-guards.ts";
 
@@ -19,6 +20,8 @@ const guards: readonly Row[] = [
   ...rows("answer", responseValidators),
   ...rows("event", eventGuards),
   ["envelope", isEventEnvelope],
+  // The card of a post asks it by itself, so that no card that is made up holds one.
+  ["hold of a post", isHeldView],
 ];
 
 /** As a message from another process holds it: a key of its own, whatever its name. */

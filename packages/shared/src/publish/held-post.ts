@@ -33,7 +33,7 @@ export const heldViewShape = object(
 export type HeldView = Guarded<typeof heldViewShape>;
 
 /** Each held channel has its text, and nothing is said of a channel that isn't held. */
-const isHeldView = where(heldViewShape, ({ channels, texts, refused = {}, gone = [] }) => {
+export const isHeldView = where(heldViewShape, ({ channels, texts, refused = {}, gone = [] }) => {
   const held = new Set(channels);
   const worded = Object.keys(texts);
   return (
