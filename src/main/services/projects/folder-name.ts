@@ -1,0 +1,21 @@
+import { isDeviceName } from "../files/path-segment.ts";
+
+const MAX_LENGTH = 60;
+
+/** The text in plain letters, as "Quan ca phe" for "Quán cà phê". */
+export function foldToAscii(text: string): string {
+  return text.normalize("NFD").replace(/\p{M}/gu, "").replaceAll("đ", "d").replaceAll("Đ", "D");
+}
+
+/** A folder's name, made from a title, that is not taken yet. */
+export function projectFolderName(title: string, isTaken: (name: string) => boolean): string {
+  const plain = foldToAscii(title)
+    .replace(/[^A-Za-z0-9]+/g, "-")
+    .replace(/^-|-$/g, "");
+  const name = plain.slice(0, MAX_LENGTH).replace(/-$/, "") || "du-an";
+  // On Windows a folder "Con" can't be made: the name is a device's.
+  if (!isDeviceName(name) && !isTaken(name)) return name;
+  let number = 2;
+  while (isTaken(`${name}-${number}`)) number++;
+  return `${name}-${number}`;
+}
