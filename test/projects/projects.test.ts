@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { createProjectsService } from "@app/main/services/projects/projects";
 import { git, put, scratchFolder } from "./git-folder.ts";
 import { projectsWorld } from "./projects-world.ts";
 
@@ -190,10 +191,9 @@ test("the values of .env files move to the secret store, and the files go only a
   await expect(move()).rejects.toEqual(refusal);
   put(project.path, { ".env": 'KEY="một\nhai"\nA=2 # số\n' });
   expect(await move(false)).toEqual([]);
-  const { get } = deps.secrets;
-  deps.secrets.get = async () => "khác";
-  await expect(move()).rejects.toEqual(refusal);
-  deps.secrets.get = get;
+  const forgetful = { ...deps.secrets, get: async () => "khác" };
+  const misled = createProjectsService({ ...deps, secrets: forgetful });
+  await expect(misled.importEnv(project.id, true)).rejects.toEqual(refusal);
   expect(existsSync(file)).toBe(true);
 
   expect(await move()).toEqual(["A", "KEY"]);

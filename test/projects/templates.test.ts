@@ -104,7 +104,7 @@ test("what does not fit the form, or the computer, makes no project", async () =
   put(root, {
     "brand/templates.json": JSON.stringify({ templates: list }),
     "brand/templates/mau/content.vi.json": '{"firstCommit":"x","values":{}}',
-    "templates/mau/a.js": 'const idea = "{{idea}}";',
+    "templates/mau/a.mjs": 'export const idea = "{{idea}}";',
     "templates/mau/sub/b.md": "{{idea}} {{createdDate}}",
     "templates/mau/c.csv": "{{idea}}",
     "templates/an/a.md": "",
@@ -133,9 +133,8 @@ test("what does not fit the form, or the computer, makes no project", async () =
   const idea = `</script> "bạn" \\ \${x}`;
   const { path } = await make("mau", { idea });
   expect(path).toBe(join(workspace, "Con-2"));
-  const script = readFileSync(join(path, "a.js"), "utf8");
-  expect(script).not.toContain("</script>");
-  expect(new Function(`${script} return idea;`)()).toBe(idea);
+  expect(readFileSync(join(path, "a.mjs"), "utf8")).not.toContain("</script>");
+  expect(await import(pathToFileURL(join(path, "a.mjs")).href)).toMatchObject({ idea });
   expect(readFileSync(join(path, "sub/b.md"), "utf8")).toBe(`${idea} 2026-12-03`);
   expect(readFileSync(join(path, "c.csv"), "utf8")).toBe("{{idea}}");
   mkdirSync(join(path, "node_modules"));

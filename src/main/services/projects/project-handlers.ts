@@ -4,6 +4,7 @@ import type { Blocker } from "@app/shared/ipc/errors";
 import type { TaskView } from "@app/shared/ipc/tasks";
 import type { Logger } from "@app/shared/log";
 import { swallow } from "../../log/describe-error.ts";
+import { inFolderQueue } from "./folder-queue.ts";
 import type { LooseTasks, ProjectsService } from "./projects.ts";
 import { refusal } from "./refusal.ts";
 
@@ -21,8 +22,6 @@ export interface ProjectHandlerDeps {
   readonly projects: ProjectsService;
   readonly looseTasks: LooseTasks;
   readonly activity: ProjectActivity;
-  /** One after another, with whatever else picks, makes or clears away project folders. */
-  readonly queued: <T>(task: () => Promise<T>) => Promise<T>;
   /** Opens a folder with the system; missing where there is no desktop. */
   readonly openPath?: (path: string) => Promise<void>;
   readonly log: Logger;
@@ -33,19 +32,19 @@ const IDS_MAX = 20;
 const MERGING: ReadonlySet<string> = new Set(["waiting", "merging", "resolving", "needsUser"]);
 
 export function createProjectHandlers(deps: ProjectHandlerDeps): Handlers<"projects"> {
-  const { projects, queued, openPath, log } = deps;
+  const { projects, openPath, log } = deps;
   return {
     "projects.list": async () => ({ projects: await projects.list() }),
     "projects.templates": async () => ({ templates: await projects.templates() }),
     "projects.templateNeeds": ({ templateId }) => projects.templateNeeds(templateId),
     "projects.createFromTemplate": async (request) => ({
-      project: await queued(() => projects.createFromTemplate(request)),
+      project: await inFolderQueue(() => projects.createFromTemplate(request)),
     }),
-    "projects.pickFolder": (request) => queued(() => projects.pickFolder(request)),
-    "projects.openFolder": (request) => queued(() => projects.openFolder(request)),
-    "projects.createFolder": (request) => queued(() => projects.createFolder(request)),
+    "projects.pickFolder": (request) => inFolderQueue(() => projects.pickFolder(request)),
+    "projects.openFolder": (request) => inFolderQueue(() => projects.openFolder(request)),
+    "projects.createFolder": (request) => inFolderQueue(() => projects.createFolder(request)),
     "projects.createLoose": async () => ({
-      project: await queued(() => projects.createLoose(deps.looseTasks)),
+      project: await inFolderQueue(() => projects.createLoose(deps.looseTasks)),
     }),
     "projects.importEnv": async ({ projectId, accept }) => ({
       moved: await projects.importEnv(projectId, accept),
@@ -56,7 +55,7 @@ export function createProjectHandlers(deps: ProjectHandlerDeps): Handlers<"proje
     async "projects.remove"(request) {
       const { projectId } = request;
       await projects.remove(request, (id) => refuseWhileBusy(deps, id));
-      await queued(() => projects.cleanupLoose(projectId)).catch((error) => {
+      await inFolderQueue(() => projects.cleanupLoose(projectId)).catch((error) => {
         swallow(log, "loose_cleanup_failed", error);
       });
       return {};
