@@ -29,6 +29,7 @@ test("a plain folder becomes a repository that can commit and keeps the app's fi
     ".workbench/rules.md": "",
     ".project-lock.json": "",
     "node_modules/a/index.js": "",
+    "~$bao-gia.docx": "",
     "a.md": "",
   });
   expect(git(root, "status", "--porcelain", "--untracked-files=all")).toBe("?? a.md");
@@ -47,7 +48,9 @@ test("a repository of the user's keeps its committer and its own ignored files",
   await repo.ensureIdentity(root);
   expect(await repo.ensure(root)).toEqual({ state: "own" });
   expect(git(root, "config", "--local", "user.email")).toBe("chi@example.invalid");
-  expect(excluded(root)).toBe("/.env\n*.tmp\n.env.*\n.team/\n.workbench/\n.project-lock.json\n");
+  expect(excluded(root)).toBe(
+    "/.env\n*.tmp\n.env.*\n.team/\n.workbench/\n.project-lock.json\n~$*\n",
+  );
 });
 
 test("a folder inside a repository is left as it is, and so is one on a computer without git", async () => {

@@ -10,7 +10,7 @@ import type { ProjectsService } from "../projects/projects.ts";
 import { isHiddenSegment } from "./path-segment.ts";
 import { resolveBelow } from "./resolve-path.ts";
 import type { Place } from "./resolve-path.ts";
-import { zipFault } from "./zip-directory.ts";
+import { checkZip } from "./zip-directory.ts";
 
 const MIB = 1024 * 1024;
 const ENTRIES_MAX = 2_000;
@@ -247,7 +247,7 @@ async function documentOf(
   if (!OFFICE_EXTS.has(ext)) throw new FileRefusal("noPreview");
   if (size > OFFICE_MAX) throw new FileRefusal("big");
   const bytes = await handle.readFile();
-  const fault = zipFault(bytes);
+  const fault = checkZip(bytes);
   if (fault) throw new FileRefusal(fault);
   return bytes;
 }

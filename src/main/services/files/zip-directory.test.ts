@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { zipFault } from "./zip-directory.ts";
+import { checkZip } from "./zip-directory.ts";
 
 interface Shape {
   readonly entries?: number;
@@ -42,5 +42,5 @@ test.each([
   ["cut off", zip({}).subarray(0, -1), "damaged"],
   ["empty", Buffer.alloc(0), "damaged"],
 ])("a packed document: %s", (_name, file, expected) => {
-  expect(zipFault(file)).toBe(expected);
+  expect(checkZip(file)).toBe(expected);
 });

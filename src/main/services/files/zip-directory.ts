@@ -17,7 +17,7 @@ const UNPACKED_MAX = 200 * 1024 * 1024;
  * Judges the directory of a zip file before anybody unpacks it. Programs differ in which directory
  * they believe where a file holds two, so only a file that leaves no doubt passes.
  */
-export function zipFault(file: Buffer): ZipFault | null {
+export function checkZip(file: Buffer): ZipFault | null {
   const tail = Math.max(0, file.length - END_SIZE - MAX_16);
   const signatures: number[] = [];
   for (let at = tail; at + 4 <= file.length; at++)

@@ -14,6 +14,9 @@ import { refusal, unsafeRoot } from "./refusal.ts";
 import { projectView, samePath } from "./registry.ts";
 import type { ProjectRegistry } from "./registry.ts";
 
+/** What the page shows before it asks to open the folder. */
+export type PickedFolder = IpcData<"projects.pickFolder">;
+
 const NAME_MAX = 60;
 
 /**
@@ -29,14 +32,14 @@ export function createPickedFolders(
   const { isSafeProjectRoot } = platform.paths;
   const picks: { open?: string | undefined; parent?: string | undefined } = {};
 
-  async function pickParent(folder: string): Promise<IpcData<"projects.pickFolder">> {
+  async function pickParent(folder: string): Promise<PickedFolder> {
     if (!isFullyQualified(folder) || !(await isFolder(folder)))
       throw refusal("projects.error.create_failed");
     picks.parent = resolve(folder);
     return { path: picks.parent, repo: "none", big: false };
   }
 
-  async function pickToOpen(folder: string): Promise<IpcData<"projects.pickFolder">> {
+  async function pickToOpen(folder: string): Promise<PickedFolder> {
     if (!isSafeProjectRoot(folder)) throw unsafeRoot();
     const found = shownRepo(await repo.inspect(folder));
     const big = await isBigFolder(folder);
@@ -66,9 +69,7 @@ export function createPickedFolders(
   }
 
   return {
-    async pickFolder({
-      purpose,
-    }: IpcRequest<"projects.pickFolder">): Promise<IpcData<"projects.pickFolder">> {
+    async pickFolder({ purpose }: IpcRequest<"projects.pickFolder">): Promise<PickedFolder> {
       const folder = await deps.picker.pickFolder();
       if (folder === null) throw new IpcHandlerError("cancelled");
       delete picks[purpose];

@@ -36,11 +36,22 @@ export interface ProjectRepoDeps {
 }
 
 const GIT_TIMEOUT_MS = 60_000;
+
+/** Word and Excel keep one beside each open document. Git can't read it, and would save nothing. */
+const OFFICE_MARKS = "~$*";
+
 const failed = (reason: RepoFailure): RepoState => ({ state: "failed", reason });
 
 export function createProjectRepo({ platform, brand, files, log }: ProjectRepoDeps): ProjectRepo {
   const appFolder = appFolderName(brand.productName);
-  const ownFiles = [".env", ".env.*", ".team/", `${appFolder}/`, ".project-lock.json"];
+  const ownFiles = [
+    ".env",
+    ".env.*",
+    ".team/",
+    `${appFolder}/`,
+    ".project-lock.json",
+    OFFICE_MARKS,
+  ];
 
   /** Null when git is missing or the command did not succeed. */
   async function git(folder: string, args: readonly string[]): Promise<RunResult | null> {

@@ -8,6 +8,7 @@ import { isBigFolder } from "./folder-size.ts";
 import { createFromTemplate, templateNeeds } from "./from-template.ts";
 import { cleanupLoose, createLoose } from "./loose-projects.ts";
 import { createPickedFolders } from "./picked-folders.ts";
+import type { PickedFolder } from "./picked-folders.ts";
 import type { LooseTasks, ProjectsDeps } from "./ports.ts";
 import { createProjectRepo } from "./project-repo.ts";
 import { refusal } from "./refusal.ts";
@@ -48,7 +49,7 @@ export interface ProjectsService {
   templates(): Promise<readonly TemplateView[]>;
   templateNeeds(templateId: string): Promise<IpcData<"projects.templateNeeds">>;
   createFromTemplate(request: IpcRequest<"projects.createFromTemplate">): Promise<ProjectView>;
-  pickFolder(request: IpcRequest<"projects.pickFolder">): Promise<IpcData<"projects.pickFolder">>;
+  pickFolder(request: IpcRequest<"projects.pickFolder">): Promise<PickedFolder>;
   openFolder(request: IpcRequest<"projects.openFolder">): Promise<IpcData<"projects.openFolder">>;
   createFolder(
     request: IpcRequest<"projects.createFolder">,
