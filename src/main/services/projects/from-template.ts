@@ -1,11 +1,11 @@
-import { existsSync, lstatSync } from "node:fs";
+import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { appFolderName } from "@app/platform/brand";
 import type { IpcRequest } from "@app/shared/ipc/channels";
 import type { ProjectView } from "@app/shared/ipc/projects";
 import { gitIn } from "../../headless/git/run-git.ts";
 import { jsonText, writeTextAtomic } from "../store/atomic-write.ts";
-import { projectFolderName } from "./folder-name.ts";
+import { freeFolder } from "./free-folder.ts";
 import type { ProjectsDeps } from "./ports.ts";
 import type { ProjectRepo } from "./project-repo.ts";
 import { refusal, unsafeRoot } from "./refusal.ts";
@@ -15,24 +15,29 @@ import type { TemplateAnswers } from "./template-answers.ts";
 import { projectValues, readTemplateContent, shopValues } from "./template-content.ts";
 import { copyTemplate } from "./template-files.ts";
 import { SHOP_FIELDS, readTemplates } from "./template-list.ts";
+import type { TemplateEntry } from "./template-list.ts";
 import type { ShopSite } from "./vietqr.ts";
 
 const GIT_TIMEOUT_MS = 60_000;
 const TEMPLATE_ID = /^[a-z0-9-]{1,60}$/;
 
-export const isTaken =
-  (parent: string) =>
-  (name: string): boolean =>
-    lstatSync(join(parent, name), { throwIfNoEntry: false }) !== undefined;
+const entryOf = async (brandDir: string, templateId: string) =>
+  (await readTemplates(brandDir)).find(({ view }) => view.id === templateId);
 
 /** Whether the computer has what the template's files need to run. */
 export async function templateNeeds(
-  { brandDir, pythonOk }: Pick<ProjectsDeps, "brandDir" | "pythonOk">,
+  deps: Pick<ProjectsDeps, "brandDir" | "pythonOk">,
   templateId: string,
 ): Promise<{ readonly python: "ok" | "missing" }> {
-  const entry = (await readTemplates(brandDir)).find(({ view }) => view.id === templateId);
-  if (!entry?.needsPython || !pythonOk) return { python: "ok" };
-  return { python: (await pythonOk()) ? "ok" : "missing" };
+  return { python: await pythonFor(deps, await entryOf(deps.brandDir, templateId)) };
+}
+
+async function pythonFor(
+  deps: Pick<ProjectsDeps, "pythonOk">,
+  entry: TemplateEntry | undefined,
+): Promise<"ok" | "missing"> {
+  if (!entry?.needsPython || !deps.pythonOk) return "ok";
+  return (await deps.pythonOk()) ? "ok" : "missing";
 }
 
 /** Makes a project that can be worked in at once: its files, its repository and a first save point. */
@@ -46,15 +51,14 @@ export async function createFromTemplate(
   const source = join(deps.templatesDir, templateId);
   if (!TEMPLATE_ID.test(templateId) || !existsSync(source))
     throw refusal("projects.error.template_missing");
-  if ((await templateNeeds(deps, templateId)).python === "missing")
+  const entry = await entryOf(brandDir, templateId);
+  if ((await pythonFor(deps, entry)) === "missing")
     throw refusal("setup.fix.python.missing", "unsupported");
-  const entry = (await readTemplates(brandDir)).find(({ view }) => view.id === templateId);
   const fields = entry?.view.fields ?? SHOP_FIELDS;
   if (!validAnswers(answers, fields)) throw refusal("projects.error.bad_answer");
 
   const content = await readTemplateContent(brandDir, templateId, locale);
-  const workspace = await deps.workspaceDir();
-  const folder = join(workspace, projectFolderName(title, isTaken(workspace)));
+  const folder = freeFolder(await deps.workspaceDir(), title);
   if (!platform.paths.isSafeProjectRoot(folder)) throw unsafeRoot();
   if (platform.resolveCli("git") === null) throw refusal("setup.fix.git.missing", "unsupported");
 

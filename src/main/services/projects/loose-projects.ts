@@ -1,10 +1,9 @@
 import { mkdir } from "node:fs/promises";
-import { join } from "node:path";
+import { basename } from "node:path";
 import { IpcHandlerError } from "@app/shared/ipc/errors";
 import type { ProjectView } from "@app/shared/ipc/projects";
 import { errorCode } from "../../log/error-code.ts";
-import { projectFolderName } from "./folder-name.ts";
-import { isTaken } from "./from-template.ts";
+import { freeFolder } from "./free-folder.ts";
 import { looseFolder, trashLoose } from "./loose-folder.ts";
 import type { LooseTasks, ProjectsDeps } from "./ports.ts";
 import type { ProjectRepo } from "./project-repo.ts";
@@ -28,8 +27,7 @@ export async function createLoose(
   const { isSafeProjectRoot } = deps.platform.paths;
   const failed = () => refusal("projects.error.create_failed");
   const parent = looseFolder(await deps.workspaceDir(), messages);
-  const title = projectFolderName(messages("folders.loose.name"), isTaken(parent));
-  const folder = join(parent, title);
+  const folder = freeFolder(parent, messages("folders.loose.name"));
   if (!isSafeProjectRoot(parent) || !isSafeProjectRoot(folder)) throw unsafeRoot();
   try {
     await mkdir(parent, { recursive: true });
@@ -41,7 +39,7 @@ export async function createLoose(
   if (made.state === "failed")
     throw made.reason === "git_missing" ? refusal("setup.fix.git.missing") : failed();
 
-  const record = registry.newRecord({ title, path: folder, loose: true });
+  const record = registry.newRecord({ title: basename(folder), path: folder, loose: true });
   try {
     await tasks.ensureMain(record.id);
   } catch (error) {

@@ -1,13 +1,12 @@
 import { mkdir, rmdir, stat } from "node:fs/promises";
-import { basename, join, parse, resolve } from "node:path";
+import { basename, parse, resolve } from "node:path";
 import type { IpcData, IpcRequest } from "@app/shared/ipc/channels";
 import type { ProjectView } from "@app/shared/ipc/projects";
 import { IpcHandlerError } from "@app/shared/ipc/errors";
 import { swallow } from "../../log/describe-error.ts";
 import { envNamesOf } from "./env-import.ts";
 import { isBigFolder } from "./folder-size.ts";
-import { projectFolderName } from "./folder-name.ts";
-import { isTaken } from "./from-template.ts";
+import { freeFolder } from "./free-folder.ts";
 import type { ProjectsDeps } from "./ports.ts";
 import type { ProjectRepo, RepoState } from "./project-repo.ts";
 import { refusal, unsafeRoot } from "./refusal.ts";
@@ -113,7 +112,7 @@ export function createPickedFolders(
       const failed = () => refusal("projects.error.create_failed");
       const parent = picks.parent ?? (await madeFolder(await deps.workspaceDir()));
       if (parent === null || !(await isFolder(parent))) throw failed();
-      const folder = join(parent, projectFolderName(title, isTaken(parent)));
+      const folder = freeFolder(parent, title);
       if (!isSafeProjectRoot(folder)) throw unsafeRoot();
       if (platform.resolveCli("git") === null)
         throw refusal("setup.fix.git.missing", "unsupported");
