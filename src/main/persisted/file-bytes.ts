@@ -28,25 +28,32 @@ export interface ParsedJson {
   readonly proto: boolean;
 }
 
-/** Finds every text that can hold such a member, escaped or not, and few others. */
-const PROTO_HINT = /__proto__|\\u00[567]/i;
+/** Every way to begin a "_", "p", "r", "o" or "t" by its number, and the plain word. */
+const PROTO_HINTS = ["__proto__", "\\u005", "\\u006", "\\u007"];
+
+/** False only when nothing in the bytes can name such a member. */
+export const mayHoldProto = (bytes: Buffer): boolean =>
+  PROTO_HINTS.some((hint) => bytes.includes(hint));
 
 /** One JSON value in strict UTF-8 without a byte-order mark, or null. */
 export function parseJson(bytes: Buffer): ParsedJson | null {
-  return isUtf8(bytes) ? parseJsonText(bytes.toString("utf8")) : null;
+  return isUtf8(bytes) ? parseJsonText(bytes.toString("utf8"), mayHoldProto(bytes)) : null;
 }
 
-export function parseJsonText(text: string): ParsedJson | null {
-  let proto = false;
-  const withoutProto = (key: string, value: unknown) => {
-    if (key !== "__proto__") return value;
-    proto = true;
-    return undefined;
-  };
+export function parseJsonText(text: string, mayHold: boolean): ParsedJson | null {
   try {
-    const value: unknown = JSON.parse(text, PROTO_HINT.test(text) ? withoutProto : undefined);
-    return { value, proto };
+    return mayHold ? parseWithoutProto(text) : { value: JSON.parse(text), proto: false };
   } catch {
     return null; // The caller says what a text that is no JSON means for its file.
   }
+}
+
+function parseWithoutProto(text: string): ParsedJson {
+  let proto = false;
+  const value: unknown = JSON.parse(text, (key, member: unknown) => {
+    if (key !== "__proto__") return member;
+    proto = true;
+    return undefined;
+  });
+  return { value, proto };
 }

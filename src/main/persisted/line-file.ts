@@ -9,7 +9,7 @@ import { readBytes, revOf } from "./file-bytes.ts";
 import type { Rev } from "./file-bytes.ts";
 import { layout, lineText } from "./line-layout.ts";
 import { linesOf } from "./line-scan.ts";
-import type { LineRecord, LineScan } from "./line-scan.ts";
+import type { LineScan } from "./line-scan.ts";
 import { backup } from "./old-bytes.ts";
 import { acceptedValue, mayWrite, reportSkipped, requireWriter } from "./persisted-file.ts";
 import type { PersistedFile } from "./persisted-file.ts";
@@ -31,12 +31,6 @@ export interface LineHandle<Rec> {
   remove(rev?: Rev): Promise<void>;
 }
 
-interface Scanned {
-  readonly bytes: Buffer | null;
-  readonly scan: LineScan;
-  readonly recs: readonly LineRecord[];
-}
-
 export function lineHandle(file: PersistedFile): LineHandle<unknown> {
   const { path, row } = file;
   const queued = <T>(task: () => Promise<T>) => serialized(path, task);
@@ -52,22 +46,21 @@ export function lineHandle(file: PersistedFile): LineHandle<unknown> {
     rewrite: (change) =>
       queued(async () => {
         await requireWriter(file);
-        const { bytes, scan, recs } = await scanned(file);
-        const records = change(valuesOf(recs)).map((record) => acceptedValue(file, record));
+        const { bytes, scan } = await scanned(file);
+        const records = change(scan.records).map((record) => acceptedValue(file, record));
         return { records, rev: await commitLines(file, scan, bytes, records) };
       }),
 
     dropFirst: (count) =>
       queued(async () => {
         await requireWriter(file);
-        const { bytes, scan, recs } = await scanned(file);
-        const all = valuesOf(recs);
+        const { bytes, scan } = await scanned(file);
+        const all = scan.records;
         const asked = Math.trunc(count(all));
         const dropped = Number.isFinite(asked) ? Math.min(Math.max(asked, 0), all.length) : 0;
         if (dropped === 0) return { records: all, rev: revOf(bytes) };
-        const records = all.slice(dropped);
-        const rest = scanFrom(scan, recs[dropped], currentOf(row).v);
-        return { records, rev: await commitLines(file, rest, bytes, records) };
+        const rest = withoutFirst(scan, dropped, currentOf(row).v);
+        return { records: rest.records, rev: await commitLines(file, rest, bytes, rest.records) };
       }),
 
     remove: (rev) =>
@@ -80,21 +73,20 @@ export function lineHandle(file: PersistedFile): LineHandle<unknown> {
   };
 }
 
-const valuesOf = (recs: readonly LineRecord[]) => recs.map(({ value }) => value);
-
-async function scanned(file: PersistedFile): Promise<Scanned> {
+async function scanned(
+  file: PersistedFile,
+): Promise<{ readonly bytes: Buffer | null; readonly scan: LineScan }> {
   const bytes = await readBytes(file.path);
-  const scan = linesOf(file, bytes);
-  return { bytes, scan, recs: scan.lines.flatMap(({ rec }) => rec ?? []) };
+  return { bytes, scan: linesOf(file, bytes) };
 }
 
 async function readLines(file: PersistedFile) {
-  const { bytes, scan, recs } = await scanned(file);
-  reportSkipped(file, scan.failing);
-  const records = valuesOf(recs);
-  const upgraded = scan.lowest !== null && mayWrite(file);
-  const rev = upgraded ? await writeUpgrade(file, scan, bytes, records) : null;
-  return { records, rev: rev ?? revOf(bytes), skipped: scan.failing };
+  const { bytes, scan } = await scanned(file);
+  const { records, failing: skipped, lowest } = scan;
+  reportSkipped(file, skipped);
+  const upgraded = lowest !== null && mayWrite(file);
+  const rev = upgraded ? await writeUpgrade(file, scan, bytes) : null;
+  return { records, rev: rev ?? revOf(bytes), skipped };
 }
 
 /** Null when the upgrade could not be written: the next change does it, and this read goes on. */
@@ -102,10 +94,9 @@ async function writeUpgrade(
   file: PersistedFile,
   scan: LineScan,
   bytes: Buffer | null,
-  records: readonly unknown[],
 ): Promise<Rev | null> {
   try {
-    return await commitLines(file, scan, bytes, records);
+    return await commitLines(file, scan, bytes, scan.records);
   } catch (error) {
     const code = errorCode(error);
     file.log.warn("persisted_migrate_failed", { name: file.name, from: scan.lowest, code });
@@ -114,11 +105,13 @@ async function writeUpgrade(
 }
 
 /** The scan from the line of the first record that stays; without one, nothing stays. */
-function scanFrom(scan: LineScan, first: LineRecord | undefined, current: number): LineScan {
-  const start = first ? scan.lines.findIndex(({ rec }) => rec === first) : scan.lines.length;
-  const lines = scan.lines.slice(start);
-  const old = lines.flatMap(({ rec }) => (rec && rec.from < current ? rec.from : []));
-  return { ...scan, lines, lowest: old.length > 0 ? Math.min(...old) : null };
+function withoutFirst(scan: LineScan, dropped: number, current: number): LineScan {
+  let left = dropped;
+  const start = scan.lines.findIndex(({ from }) => from !== null && left-- === 0);
+  const lines = start < 0 ? [] : scan.lines.slice(start);
+  const old = lines.flatMap(({ from }) => (from !== null && from < current ? from : []));
+  const lowest = old.reduce<number | null>((low, from) => Math.min(from, low ?? from), null);
+  return { ...scan, lines, records: scan.records.slice(dropped), lowest };
 }
 
 async function commitLines(

@@ -11,21 +11,22 @@ export const lineText = (value: unknown): string => JSON.stringify(value);
  * the one that went, or stands before the next one that stayed.
  */
 export function layout(scan: LineScan, texts: readonly string[], current: number): Buffer {
-  const { lines, finalNL } = scan;
+  const { bytes, lines, finalNL } = scan;
   const places = placesOf(lines);
   const out: (Buffer | string)[] = [];
   let pending: string[] = [];
   let cursor = 0;
 
+  const rawOf = ({ start, end }: Line) => bytes.subarray(start, end);
   const placePending = () => {
-    out.push(...pending);
+    for (const text of pending) out.push(text);
     pending = [];
   };
   const walkTo = (end: number) => {
     for (; cursor < end; cursor++) {
-      const { raw, rec } = lines[cursor]!;
-      if (rec) placePending();
-      else out.push(raw);
+      const line = lines[cursor]!;
+      if (line.from === null) out.push(rawOf(line));
+      else placePending();
     }
   };
 
@@ -37,8 +38,8 @@ export function layout(scan: LineScan, texts: readonly string[], current: number
     }
     walkTo(place);
     placePending();
-    const { raw, rec } = lines[place]!;
-    out.push(rec!.from < current ? text : raw);
+    const line = lines[place]!;
+    out.push(line.from! < current ? text : rawOf(line));
     cursor = place + 1;
   }
   walkTo(lines.length);
@@ -55,9 +56,9 @@ export function layout(scan: LineScan, texts: readonly string[], current: number
 function placesOf(lines: readonly Line[]): ReadonlyMap<string, number[]> {
   const places = new Map<string, number[]>();
   for (let at = lines.length - 1; at >= 0; at--) {
-    const { rec } = lines[at]!;
-    if (!rec) continue;
-    const text = lineText(rec.value);
+    const { from, value } = lines[at]!;
+    if (from === null) continue;
+    const text = lineText(value);
     const known = places.get(text);
     if (known) known.push(at);
     else places.set(text, [at]);
