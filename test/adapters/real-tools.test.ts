@@ -86,8 +86,10 @@ describe.skipIf(!CLAUDE || !CODEX)("the real tools", () => {
     yes = await approvals(() => ({ allow: true }));
     world = createWorld({}, { base: BASE, programs });
     const key = "sk-placeholder-0000";
-    const claude = { CLAUDE_CONFIG_DIR: world.home("claude"), ANTHROPIC_API_KEY: key };
-    const codex = { CODEX_HOME: world.home("codex"), CODEX_API_KEY: key };
+    // The tools start login shells: what this user's own profile does there is no part of the test.
+    const HOME = world.root;
+    const claude = { HOME, CLAUDE_CONFIG_DIR: world.home("claude"), ANTHROPIC_API_KEY: key };
+    const codex = { HOME, CODEX_HOME: world.home("codex"), CODEX_API_KEY: key };
     world.addAccount({ id: "claude", provider: "claude", mode: "apiKey", env: claude });
     world.addAccount({ id: "codex", provider: "codex", mode: "apiKey", env: codex });
     writeSettings();
