@@ -52,7 +52,7 @@ test("a long history loses whole messages, the oldest first", async () => {
 });
 
 test("a page gets the latest messages whole, or the end of one that is too long", async () => {
-  const { history } = await setUp({ readBytes: 2_700 });
+  const { history } = await setUp({ readBytes: 2_600 });
   for (const text of ["một", "hai", "ba"]) {
     await history.append("p", "t", user(text));
     await history.append("p", "t", answer(700));
