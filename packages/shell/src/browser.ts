@@ -18,6 +18,7 @@ export interface BrowserOptions {
 export interface Browser {
   readonly client: Client;
   readonly pid: number | undefined;
+  readonly headless: boolean;
   /** The page that the window shows. */
   readonly pageId: string;
   /** Ends the browser, by force when it does not obey. */
@@ -68,6 +69,7 @@ function launch(options: BrowserOptions) {
     process: process_,
     client,
     pid: process_.pid,
+    headless: options.headless,
     async end() {
       client.send("Browser.close").catch(() => {}); // it may be gone already
       const force = setTimeout(() => process_.kill("SIGKILL"), END_LIMIT_MS);
@@ -84,6 +86,7 @@ function flags(options: BrowserOptions): string[] {
     `--user-data-dir=${options.profile}`,
     `--window-size=${options.width},${options.height}`,
     `--lang=${options.locale}`,
+    `--class=${options.title}`, // by which Linux desktops group windows
     "--site-per-process", // each frame its own process and its own session
     "--no-first-run",
     "--no-default-browser-check",

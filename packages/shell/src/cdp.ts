@@ -41,12 +41,6 @@ export function connect(browser: ChildProcess): Client {
   function send<T>(sessionId: string | undefined, method: string, params: object): Promise<T> {
     if (!open) return Promise.reject(new Error(`${method}: the browser has ended`));
     const id = ++count;
-
-    console.error(
-      ">>",
-      sessionId?.slice(0, 4),
-      JSON.stringify({ id, method, params }).slice(0, 260),
-    );
     output.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
     return new Promise<T>((resolve, reject) => {
       calls.set(id, { method, resolve: resolve as (result: unknown) => void, reject });

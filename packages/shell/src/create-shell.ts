@@ -27,6 +27,7 @@ export function createShell(options: ShellOptions): Shell {
   const claims: Claim[] = [];
   const quitListeners = new Set<() => boolean>();
   const { name, locale, folder, restartCode } = options;
+  const report = (problem: string, error: unknown) => options.report?.(problem, error);
   let pages = 0;
   let quitting = false;
   let restart = false;
@@ -59,6 +60,7 @@ export function createShell(options: ShellOptions): Shell {
         background: window.background ?? "#fff",
         colors: options.colors ?? PLAIN,
       },
+      report,
       flash: (pid, on) => native().flash(pid, on),
       ended() {
         windows.delete(made);
@@ -66,6 +68,8 @@ export function createShell(options: ShellOptions): Shell {
       },
     });
     windows.add(made);
+    for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const)
+      if (!process.listeners(signal).includes(quit)) process.on(signal, quit);
     return made;
   }
 
@@ -80,6 +84,13 @@ export function createShell(options: ShellOptions): Shell {
 
   const pidOf = (parent: Window | undefined) =>
     ((parent as ShellWindow | undefined) ?? seen())?.pid();
+
+  function quit(): void {
+    if (quitting) return;
+    for (const listener of quitListeners) if (!listener()) return;
+    quitting = true;
+    void end();
+  }
 
   async function end(): Promise<void> {
     await Promise.all(
@@ -102,7 +113,7 @@ export function createShell(options: ShellOptions): Shell {
       }).unref();
   });
 
-  const shell: Shell = {
+  return {
     createWindow,
 
     createView(view): View {
@@ -151,17 +162,11 @@ export function createShell(options: ShellOptions): Shell {
       return claim !== null;
     },
 
-    quit() {
-      if (quitting) return;
-      for (const listener of quitListeners) if (!listener()) return;
-      quitting = true;
-      void end();
-    },
+    quit,
     relaunch: () => void (restart = true),
     onBeforeQuit(listener) {
       quitListeners.add(listener);
       return () => void quitListeners.delete(listener);
     },
   };
-  return shell;
 }

@@ -77,21 +77,23 @@ export class Page implements Contents {
     this.#address =
       "url" in target ? new URL(target.url).href : this.#site.addressOf(target.file, partition);
     const settled = new Promise<void>((resolve) => this.#events.once("settled", resolve));
-    this.#draw();
+    this.stage?.draw(this);
     return settled;
   }
 
   reload(): void {
     if (this.#closed || this.#address === "") return;
     const session = this.#session;
-    if (!session || this.#crashed || this.#failed) return this.#draw();
+    if (!session || this.#crashed || this.#failed) return this.stage?.draw(this);
     if (this.#silent > 0) {
       // A page that hangs would never let its successor in.
       session.send("Page.crash").catch(() => {});
-      return this.#draw();
+      return this.stage?.draw(this);
     }
     this.#expected = this.#address;
-    session.send("Runtime.evaluate", { expression: "location.reload()" }).catch(() => this.#draw());
+    session
+      .send("Runtime.evaluate", { expression: "location.reload()" })
+      .catch(() => this.stage?.draw(this));
   }
 
   close(): void {
@@ -122,8 +124,11 @@ export class Page implements Contents {
     return () => void this.#events.off(event, heard);
   }
 
-  /** What the window needs to draw the frame. */
-  frame(): FrameState {
+  /** A fresh frame is being drawn: what it is to show. */
+  begin(): FrameState {
+    this.#crashed = false;
+    this.#failed = false;
+    this.#expected = this.#address;
     const own = this.#address === "" || this.#site.owns(new URL(this.#address));
     return {
       id: this.id,
@@ -150,7 +155,9 @@ export class Page implements Contents {
       this.#expected = null;
       return true;
     }
-    return this.options.guards.navigate(url, top);
+    const allowed = this.options.guards.navigate(url, top);
+    if (!allowed && top) this.#events.emit("settled"); // nothing more comes of a refused redirect
+    return allowed;
   }
 
   /** Takes over a fresh frame. Everything here is sent before the first script of the page runs. */
@@ -227,19 +234,6 @@ export class Page implements Contents {
     this.lost();
     this.#events.emit("gone", reason);
     this.#events.emit("settled");
-  }
-
-  failed(): void {
-    this.#failed = true;
-    this.#events.emit("loadFailed", LOAD_FAILED, true);
-    this.#events.emit("settled");
-  }
-
-  #draw(): void {
-    this.#crashed = false;
-    this.#failed = false;
-    this.#expected = this.#address;
-    this.stage?.draw(this);
   }
 
   /** Counts questions, not time: after a night's sleep of the computer nothing is overdue. */

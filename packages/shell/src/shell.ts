@@ -30,6 +30,8 @@ export interface ShellOptions {
    * Without it, the program starts its successor itself.
    */
   readonly restartCode?: number;
+  /** Hears of errors that the shell passes over, for the log. */
+  readonly report?: (problem: string, error: unknown) => void;
   /** Draws every window in memory only, for tests. */
   readonly headless?: boolean;
 }

@@ -1,21 +1,20 @@
 import { EventEmitter } from "node:events";
-import { readFile } from "node:fs/promises";
 import { startBrowser, type Browser, type BrowserOptions } from "./browser.ts";
 import type { Session } from "./cdp.ts";
 import {
   guardScript,
   HOST,
-  HOST_POLICY,
-  hostDocument,
   hostScript,
   type Box,
   type HostCalls,
   type HostLook,
   type HostMessage,
 } from "./host-page.ts";
+import { Frames } from "./frames.ts";
 import { Page, type Stage } from "./page.ts";
+import { answerRequests, requestPatterns } from "./requests.ts";
 import type { Off, View, Window, WindowOptions } from "./shell.ts";
-import { typeOf, type Site } from "./site.ts";
+import type { Site } from "./site.ts";
 
 export interface WindowSetting {
   readonly window: WindowOptions;
@@ -24,15 +23,9 @@ export interface WindowSetting {
   readonly site: Site;
   readonly pageId: string;
   flash(pid: number, on: boolean): void;
+  report(problem: string, error: unknown): void;
   /** Called when the window's browser has ended for good. */
   ended(): void;
-}
-
-interface RequestPaused {
-  readonly requestId: string;
-  readonly frameId: string;
-  readonly resourceType: string;
-  readonly request: { readonly url: string };
 }
 
 /** One window: a browser of its own whose single page holds the program's page and the views. */
@@ -119,12 +112,8 @@ export class ShellWindow implements Window, Stage {
   destroy(): void {
     if (this.#destroyed) return;
     this.#destroyed = true;
-    void this.#browser
-      ?.then(
-        (browser) => browser.end(),
-        () => {}, // it never started
-      )
-      .finally(() => this.#finish());
+    const ended = this.#browser?.then((browser) => browser.end()) ?? Promise.resolve();
+    void ended.catch(() => {}).then(() => this.#finish()); // it may never have started
   }
 
   destroyed(): boolean {
@@ -223,9 +212,9 @@ export class ShellWindow implements Window, Stage {
     this.#browser = started;
     started
       .then((running) => this.#open(running))
-      .catch(() => {
-        this.#lost("start-failed");
-        this.contents.failed();
+      .catch((error: unknown) => {
+        this.#setting.report("window_start_failed", error);
+        this.#lost("launch-failed");
       });
   }
 
@@ -237,9 +226,10 @@ export class ShellWindow implements Window, Stage {
     });
     const host = await this.#attach(browser);
     this.#host = host;
-    client.on<RequestPaused>("Fetch.requestPaused", (request) => {
-      this.#answer(browser, request).catch(() => {}); // the page that asked has gone
-    });
+    const { look, site, window } = this.#setting;
+    const frames = this.#frames;
+    frames.clear();
+    answerRequests({ client, hostId: pageId, look, icon: window.icon, frames, site });
     client.on<{ targetInfo: { type: string; targetId: string } }>(
       "Target.targetCreated",
       ({ targetInfo }) => {
@@ -260,7 +250,9 @@ export class ShellWindow implements Window, Stage {
       },
     );
     host.on<{ type: string }>("Page.javascriptDialogOpening", ({ type }) => {
-      const closing = type === "beforeunload" && !this.#destroyed;
+      const question = type === "beforeunload";
+      if (!question && !browser.headless) return; // a page's own dialog: the user answers
+      const closing = question && !this.#destroyed;
       host.send("Page.handleJavaScriptDialog", { accept: !closing }).catch(() => {});
       if (closing) this.close(); // the browser has its "no"; now the program is asked
     });
@@ -270,6 +262,7 @@ export class ShellWindow implements Window, Stage {
     );
     this.#frames.follow(host);
     await setUp(client, host);
+    if (browser.headless) await this.#setSize(host);
     await host.send("Page.navigate", { url: `${HOST}/` });
   }
 
@@ -279,6 +272,13 @@ export class ShellWindow implements Window, Stage {
       flatten: true,
     });
     return client.session(sessionId);
+  }
+
+  /** In memory the size would include the frame of a browser window. */
+  async #setSize(host: Session): Promise<void> {
+    const { width, height } = this.#setting.window;
+    const metrics = { width, height, deviceScaleFactor: 1, mobile: false };
+    await host.send("Emulation.setDeviceMetricsOverride", metrics);
   }
 
   #lost(reason: string): void {
@@ -310,7 +310,7 @@ export class ShellWindow implements Window, Stage {
 
   #addFrame(page: Page): void {
     this.#frames.expect(page);
-    this.#call("frame", page.frame());
+    this.#call("frame", page.begin());
   }
 
   #hear(message: HostMessage): void {
@@ -363,99 +363,9 @@ export class ShellWindow implements Window, Stage {
       });
     await this.#host.send("Page.bringToFront");
   }
-
-  // ---- the network, as far as documents and the program's own files go
-
-  async #answer(browser: Browser, paused: RequestPaused): Promise<unknown> {
-    const { client } = browser;
-    const { requestId, frameId, resourceType } = paused;
-    const url = new URL(paused.request.url);
-    const refuse = (errorReason: string) =>
-      client.send("Fetch.failRequest", { requestId, errorReason });
-    const reply = (code: number, type: string, body: string | Buffer, headers = {}) =>
-      client.send("Fetch.fulfillRequest", {
-        requestId,
-        responseCode: code,
-        responseHeaders: Object.entries({
-          "Content-Type": type,
-          "Cache-Control": "no-store",
-          "X-Content-Type-Options": "nosniff",
-          ...headers,
-        }).map(([name, value]) => ({ name, value })),
-        body: Buffer.from(body).toString("base64"),
-      });
-
-    if (frameId === browser.pageId) {
-      if (url.origin !== HOST) return refuse("Aborted");
-      if (url.pathname === "/icon") {
-        const file = this.#setting.window.icon ?? "";
-        return reply(200, typeOf(file), await readFile(file));
-      }
-      const headers = { "Origin-Agent-Cluster": "?1", "Content-Security-Policy": HOST_POLICY };
-      return reply(200, "text/html", hostDocument(this.#setting.look), headers);
-    }
-
-    const frame = await this.#frames.find(frameId);
-    // "Aborted" leaves the old page standing, without a word.
-    if (resourceType === "Document" && !frame?.page.mayGo(url.href, frame.top))
-      return refuse("Aborted");
-    if (!this.#setting.site.owns(url)) return client.send("Fetch.continueRequest", { requestId });
-    const file = await this.#setting.site.read(url);
-    if (!file) return reply(404, "text/plain", "Not found");
-    const csp = frame?.page.options.csp;
-    return reply(200, file.type, file.body, csp ? { "Content-Security-Policy": csp } : {});
-  }
-}
-
-/** Which page a frame belongs to, frames within frames included. */
-class Frames {
-  readonly #known = new Map<string, { page: Page; top: boolean }>();
-  /** Frames are made in this order, so the next new one belongs to the first of these. */
-  readonly #expected: Page[] = [];
-  readonly #waiting = new Set<() => void>();
-
-  expect(page: Page): void {
-    this.#expected.push(page);
-  }
-
-  follow(session: Session): void {
-    session.on<{ frameId: string; parentFrameId: string }>("Page.frameAttached", (event) => {
-      const parent = this.#known.get(event.parentFrameId);
-      const page = parent?.page ?? this.#expected.shift();
-      if (page) this.#known.set(event.frameId, { page, top: !parent });
-      for (const wake of this.#waiting) wake();
-    });
-    session.on<{ frameId: string; reason: string }>("Page.frameDetached", (event) => {
-      if (event.reason === "remove") this.#known.delete(event.frameId);
-    });
-  }
-
-  known(frameId: string) {
-    return this.#known.get(frameId);
-  }
-
-  /** A frame's first request can come before the word that the frame exists. */
-  async find(frameId: string) {
-    const end = Date.now() + 2_000;
-    while (!this.#known.has(frameId) && Date.now() < end)
-      await new Promise<void>((resolve) => {
-        const timer = setTimeout(done, 100);
-        const waiting = this.#waiting;
-        function done() {
-          clearTimeout(timer);
-          waiting.delete(done);
-          resolve();
-        }
-        waiting.add(done);
-      });
-    return this.#known.get(frameId);
-  }
 }
 
 async function setUp(client: Session, host: Session): Promise<void> {
-  const own = { urlPattern: "https://*.invalid/*" };
-  const document = (urlPattern: string) => ({ urlPattern, resourceType: "Document" });
-  const patterns = [{ urlPattern: `${HOST}/*` }, own, document("http://*"), document("https://*")];
   const allow = (name: string) =>
     client.send("Browser.setPermission", {
       permission: { name },
@@ -463,7 +373,7 @@ async function setUp(client: Session, host: Session): Promise<void> {
       origin: HOST,
     });
   await Promise.all([
-    client.send("Fetch.enable", { patterns }),
+    client.send("Fetch.enable", { patterns: requestPatterns() }),
     client.send("Target.setDiscoverTargets", { discover: true }),
     client.send("Browser.setDownloadBehavior", { behavior: "deny" }),
     allow("loopback-network"), // or the user is asked before a preview loads
