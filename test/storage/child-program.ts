@@ -1,4 +1,4 @@
-import { fork } from "node:child_process";
+import { fork, spawn } from "node:child_process";
 import type { ChildProcess } from "node:child_process";
 import { once } from "node:events";
 import { mkdtempSync, rmSync } from "node:fs";
@@ -10,6 +10,8 @@ import { build } from "vite";
 /** A program of this folder, built into one file, so that each start costs little. */
 export interface ChildProgram {
   readonly start: (...args: readonly string[]) => ChildProcess;
+  /** A process that finds no room for files of more than 128 KiB, or 256 with some shells. */
+  readonly startWithLittleRoom: (...args: readonly string[]) => ChildProcess;
   readonly remove: () => void;
 }
 
@@ -26,8 +28,13 @@ export async function childProgram(name: string): Promise<ChildProgram> {
       rolldownOptions: { output: { entryFileNames: "program.mjs" } },
     },
   });
+  const program = path.join(outDir, "program.mjs");
   return {
-    start: (...args) => fork(path.join(outDir, "program.mjs"), args, { execArgv: [] }),
+    start: (...args) => fork(program, args, { execArgv: [] }),
+    startWithLittleRoom: (...args) =>
+      spawn("sh", ["-c", 'ulimit -f 256; exec "$0" "$@"', process.execPath, program, ...args], {
+        stdio: ["ignore", "inherit", "inherit", "ipc"],
+      }),
     remove: () => rmSync(outDir, { recursive: true, force: true }),
   };
 }
