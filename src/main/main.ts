@@ -1,6 +1,4 @@
+import { runStart } from "./start/run-start.ts";
 import { reportError, start } from "./start/start.ts";
 
-start().catch((error: unknown) => {
-  reportError("start", error);
-  process.exit(1);
-});
+void runStart(start, { reportError, exit: (code) => process.exit(code) });
