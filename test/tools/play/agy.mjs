@@ -1,5 +1,6 @@
 // The scripted `agy`: JSON lines for runs that ask nobody, the Agent Client Protocol for those that do.
 import { randomUUID } from "node:crypto";
+import { relative } from "node:path";
 import { createInterface } from "node:readline";
 import { isInside, perform } from "./perform.mjs";
 import { sample } from "./sample.mjs";
@@ -229,7 +230,8 @@ class Session {
 
   async act(deed) {
     const [name, kind, rawInput] = DEEDS[deed.kind](deed);
-    const toolCall = { toolCallId: `call_${++this.#calls}`, name, title: name, kind, rawInput };
+    const title = deed.command ?? deed.url ?? relative(process.cwd(), deed.file ?? name);
+    const toolCall = { toolCallId: `call_${++this.#calls}`, name, title, kind, rawInput };
     this.#update({ sessionUpdate: "tool_call", status: "pending", ...toolCall });
     const free =
       deed.kind === "read" ||
