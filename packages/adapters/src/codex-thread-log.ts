@@ -10,8 +10,7 @@ const THREAD_ID = /^[A-Za-z0-9-]{8,80}$/;
 /** Year, month and day. */
 const DEPTH_MAX = 4;
 
-/** The log that Codex keeps of a thread, newest folders first; null when there is none. */
-async function findThreadLog(folder: string, end: string, depth = 0): Promise<string | null> {
+async function findLog(folder: string, end: string, depth = 0): Promise<string | null> {
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
   entries.sort((a, b) => (a.name < b.name ? 1 : -1));
   const file = entries.find(
@@ -21,13 +20,18 @@ async function findThreadLog(folder: string, end: string, depth = 0): Promise<st
   if (depth === DEPTH_MAX) return null;
   for (const entry of entries) {
     if (!entry.isDirectory()) continue;
-    const found = await findThreadLog(join(folder, entry.name), end, depth + 1);
+    const found = await findLog(join(folder, entry.name), end, depth + 1);
     if (found) return found;
   }
   return null;
 }
 
-async function readTail(path: string): Promise<readonly string[]> {
+/** The log that Codex keeps of a thread, newest folders first; null when there is none. */
+export const findRollout = (sessions: string, thread: string): Promise<string | null> =>
+  THREAD_ID.test(thread) ? findLog(sessions, `-${thread}.jsonl`) : Promise.resolve(null);
+
+/** The whole lines at the end of a log, which may have grown large. */
+export async function readTail(path: string): Promise<readonly string[]> {
   const file = await open(path);
   try {
     const { size } = await file.stat();
@@ -45,10 +49,9 @@ async function lastTokenCount(
   home: string | undefined,
   thread: string,
 ): Promise<JsonRecord | null> {
-  if (!THREAD_ID.test(thread)) return null;
   try {
     const sessions = join(home ?? join(homedir(), ".codex"), "sessions");
-    const log = await findThreadLog(sessions, `-${thread}.jsonl`);
+    const log = await findRollout(sessions, thread);
     const lines = log === null ? [] : await readTail(log);
     for (const line of lines.toReversed()) {
       if (!line.includes('"token_count"')) continue;
