@@ -1,0 +1,143 @@
+import type { ApprovalClass } from "@app/shared/runs/approval-classes";
+import type { PolicyContext } from "./folders.ts";
+import { strongest } from "./policy.ts";
+import { couldName, holdsGitFolder, holdsSecret, readsSecretVariable } from "./sensitive.ts";
+import { shellPlaces } from "./shell-places.ts";
+import {
+  READ_PROGRAMS,
+  cleanTokens,
+  hidesProgram,
+  isInlineEval,
+  isWrapped,
+  prefixOf,
+  programName,
+  readableTokens,
+  wordsOf,
+} from "./shell-programs.ts";
+import { splitCommand } from "./shell-reading.ts";
+import type { ShellSegment, ShellTool } from "./shell-reading.ts";
+import { tokenRules } from "./shell-rules.ts";
+import { urlClass } from "./web-addresses.ts";
+
+/** One command of a shell line, as rules are held against it. */
+export interface SegmentView {
+  readonly tokens: readonly string[];
+  readonly class: ApprovalClass;
+}
+
+export interface CommandJudgement {
+  readonly class: ApprovalClass;
+  readonly inside: boolean;
+  readonly segments: readonly SegmentView[] | null;
+  /** The beginning that could stand for commands like this one; null when none can. */
+  readonly prefix: string | null;
+}
+
+/** How many words may hide the command that really runs. Nobody can judge a longer one. */
+const HIDDEN_MAX = 2_000;
+/** In characters. Judging must not hold up the program either. */
+const COMMAND_MAX = 100_000;
+
+export function judgeCommand(
+  command: string,
+  tool: ShellTool,
+  context: PolicyContext,
+): CommandJudgement {
+  if (command.length > COMMAND_MAX)
+    return { class: "unknown", inside: false, segments: null, prefix: null };
+  const segments = splitCommand(command, tool);
+  if (!segments || segments.some((segment) => isUnreadable(segment, tool))) {
+    const found = classesOf(command, [command], tool);
+    const hidden = hiddenRules(wordsOf(command), 0, tool, urlClass(command) !== null);
+    return {
+      class: strongest([...found, ...hidden, "write_out"]),
+      inside: false,
+      segments: null,
+      prefix: null,
+    };
+  }
+  const judged = segments.map((segment) => judgeSegment(segment, tool, context));
+  const [only] = judged;
+  return {
+    class: strongest(judged.map((segment) => segment.class)),
+    inside: judged.every((segment) => segment.inside),
+    segments: judged.map(({ tokens, class: risk }) => ({ tokens, class: risk })),
+    prefix: only && judged.length === 1 && !only.wrapped ? prefixOf(only.tokens) : null,
+  };
+}
+
+function isUnreadable(segment: ShellSegment, tool: ShellTool): boolean {
+  const tokens = cleanTokens(segment.tokens);
+  if (isInlineEval(tokens) || hidesProgram(segment, tool)) return true;
+  if (!isWrapped(tokens, segment.tokens)) return false;
+  const readable = readableTokens(tokens);
+  return (
+    readable.length > HIDDEN_MAX ||
+    readable.some((_token, at) => at > 0 && isInlineEval(readable.slice(at, at + HIDDEN_MAX)))
+  );
+}
+
+/** What the words of a text name, whoever reads them. */
+function classesOf(
+  text: string,
+  tokens: readonly string[],
+  tool: ShellTool,
+): readonly ApprovalClass[] {
+  // Bash drops a backslash that it has no use for: "\.e\nv" is ".env".
+  const words = tokens.flatMap((token) =>
+    tool === "Bash" && token.includes("\\") ? [token, token.replaceAll("\\", "")] : [token],
+  );
+  const all = [text, words.join(" ")];
+  const named = words.map((word) => couldName(word, tool === "PowerShell"));
+  const address = urlClass(all.join(" "));
+  return [
+    ...(all.some(holdsSecret) || words.some(readsSecretVariable) ? (["secret"] as const) : []),
+    ...(all.some(holdsGitFolder) ? (["history"] as const) : []),
+    ...named.filter((risk) => risk !== null),
+    ...(address === null ? [] : [address]),
+  ];
+}
+
+const OUTSIDE = "outside" as const;
+
+/** Without a folder, `cd` goes to the home folder, and every later name means a file there. */
+const goesElsewhere = ([program, ...words]: readonly string[]): boolean =>
+  /^(?:cd|chdir|pushd|popd|set-location|sl)$/.test(programName(program)) &&
+  (words[0] === "-" || words.every((word) => word.startsWith("-")));
+
+function judgeSegment(segment: ShellSegment, tool: ShellTool, context: PolicyContext) {
+  const tokens = cleanTokens(segment.tokens);
+  const wrapped = isWrapped(tokens, segment.tokens);
+  const places = [
+    ...shellPlaces(segment.tokens, context),
+    ...(goesElsewhere(tokens) ? [OUTSIDE] : []),
+  ];
+  const readsOnly = READ_PROGRAMS.has(programName(tokens[0])) && !segment.redirect;
+  const web = urlClass(segment.text) !== null;
+  const plain = tokens.map((token) => token.replaceAll("\\", ""));
+  const classes: readonly ApprovalClass[] = [
+    ...classesOf(segment.text, segment.tokens, tool),
+    ...(places.includes("outside") ? (["write_out"] as const) : []),
+    ...(places.includes("temp") ? ([readsOnly ? "read_out" : "write_out"] as const) : []),
+    ...tokenRules(tokens, tool, web),
+    ...(tool === "Bash" ? tokenRules(plain, tool, web) : []),
+    ...(wrapped ? hiddenRules(readableTokens(tokens), 1, tool, web) : []),
+  ];
+  return {
+    tokens,
+    wrapped,
+    class: strongest(classes),
+    inside: places.every((place) => place === "inside"),
+  };
+}
+
+/** The classes of every command that could begin at one of the words. */
+function hiddenRules(
+  tokens: readonly string[],
+  from: number,
+  tool: ShellTool,
+  web: boolean,
+): readonly ApprovalClass[] {
+  if (tokens.length > HIDDEN_MAX) return ["unknown"];
+  return tokens.flatMap((_token, at) => (at < from ? [] : tokenRules(tokens.slice(at), tool, web)));
+}

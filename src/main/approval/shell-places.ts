@@ -1,0 +1,104 @@
+import { apiFor, driveForm, isUnder, isWindowsPath, placeOf } from "./folders.ts";
+import type { Place, PolicyContext } from "./folders.ts";
+
+/** Where a path may begin within a word; an option of one letter may have its value glued on. */
+const START = String.raw`(?<=^|[\s"'=<>|&;(,]|^-[A-Za-z]|\bfile:/{0,3})`;
+const END = String.raw`(?=$|[\s"'|;&<>),])`;
+
+const DRIVE_PATH = new RegExp(String.raw`(?:${START}|(?<=:))[A-Za-z]:[\\/]`, "g");
+const NETWORK_SHARE = new RegExp(String.raw`${START}(?:\\\\|//)[^\\/\s]+[\\/][^\\/\s]`, "g");
+const GIT_BASH_PATH = new RegExp(`${START}/[A-Za-z](?:/|${END})`, "g");
+const POSIX_PATH = new RegExp(`${START}/(?!dev/null${END})`, "g");
+const POSIX_TMP = new RegExp(`${START}/tmp(?:/|${END})`, "g");
+const HOME_TILDE = new RegExp(String.raw`${START}~(?:[\\/][^]*|${END})`);
+
+const FOLDERS = "HOME|TMPDIR|TMP|TEMP|USERPROFILE|APPDATA|LOCALAPPDATA";
+const ENV_REFERENCE = new RegExp(
+  String.raw`(?:\$env:([A-Za-z_]\w*)|%([A-Za-z_]\w+)%|\$\{?(${FOLDERS})\b\}?)(?:(?=[\\/]([^]*)))?`,
+  "gi",
+);
+
+/** What always leads out of the project, whatever follows it. */
+const WAYS_OUT = [
+  new RegExp(String.raw`(?:${START}|(?<=[\\/:]))\.\.(?=[\\/]|${END})`),
+  // The home of another user, or the folder before this one.
+  new RegExp(String.raw`${START}~[\w-]`),
+  // Any other variable that stands for a folder.
+  new RegExp(String.raw`\$\{?(?!(?:PWD|${FOLDERS})\b)[A-Z][A-Z0-9_]*\}?[\\/]`),
+];
+const WINDOWS_WAYS_OUT = [
+  // From the root of the current drive.
+  new RegExp(String.raw`${START}\\(?![\\/])`),
+  // A drive on its own, or a file in the folder where that drive was left.
+  new RegExp(String.raw`${START}[A-Za-z]:(?![\\/])`),
+  // Folders that Git's shell brings along; some of them lead to every drive.
+  new RegExp(`${START}/${END}`),
+  new RegExp(
+    String.raw`${START}/(?:bin|cygdrive|dev(?!/null${END})|etc|home|mnt|mingw\d+|opt|proc|root|usr|var)/`,
+  ),
+  // PowerShell's places that are no folders, such as the registry.
+  new RegExp(String.raw`${START}(?:env|hk[a-z]{2,3}|hkey_\w+|registry|cert|wsman):`, "i"),
+];
+
+/** Longer than any path, and more than anybody names in one word. */
+const PATH_MAX = 4_096;
+const PATHS_MAX = 200;
+
+/** The places that the words of a command name. */
+export const shellPlaces = (tokens: readonly string[], context: PolicyContext): readonly Place[] =>
+  tokens.flatMap((token) => placesIn(token, context));
+
+/** A word is read to its end from each place where a path may begin: names of folders hold blanks. */
+function placesIn(token: string, context: PolicyContext): readonly Place[] {
+  const { projectRoot, home } = context;
+  const onWindows = isWindowsPath(projectRoot);
+  const pathsAt = (pattern: RegExp): readonly string[] =>
+    Array.from(token.matchAll(pattern), ({ index }) => index)
+      .slice(0, PATHS_MAX)
+      .map((index) => token.slice(index, index + PATH_MAX));
+
+  const temp = pathsAt(POSIX_TMP);
+  const paths = [
+    ...pathsAt(DRIVE_PATH),
+    ...pathsAt(NETWORK_SHARE),
+    ...(onWindows ? pathsAt(GIT_BASH_PATH).map(driveForm) : pathsAt(POSIX_PATH)),
+  ].filter((path) => !temp.includes(path));
+  const inHome = (...rest: readonly string[]): Place =>
+    placeOf(apiFor(home).join(home, ...rest), context);
+
+  const tilde = HOME_TILDE.exec(token)?.[0];
+  const waysOut = onWindows ? [...WAYS_OUT, ...WINDOWS_WAYS_OUT] : WAYS_OUT;
+  return [
+    ...temp.map((path): Place => (isUnder(path, projectRoot) ? "inside" : "temp")),
+    ...paths.map((path) => placeOf(path, context)),
+    ...(tilde === undefined ? [] : [inHome(tilde.slice(1))]),
+    ...Array.from(token.matchAll(ENV_REFERENCE), ([, ps, cmd, bash, rest = ""]) =>
+      variablePlace((ps ?? cmd ?? bash ?? "").toUpperCase(), rest.slice(0, PATH_MAX), inHome),
+    ).slice(0, PATHS_MAX),
+    ...(paths.length === PATHS_MAX || waysOut.some((way) => way.test(token))
+      ? (["outside"] as const)
+      : []),
+  ];
+}
+
+function variablePlace(
+  name: string,
+  rest: string,
+  inHome: (...parts: readonly string[]) => Place,
+): Place {
+  switch (name) {
+    case "TEMP":
+    case "TMP":
+    case "TMPDIR":
+      return "temp";
+    case "HOME":
+    case "USERPROFILE":
+      return inHome(rest);
+    case "LOCALAPPDATA":
+      return inHome("AppData", "Local", rest);
+    case "APPDATA":
+      return inHome("AppData", "Roaming", rest);
+    default:
+      return "outside";
+  }
+}

@@ -1,0 +1,222 @@
+/** What a command does to the world, told from its program and options. */
+import type { ApprovalClass } from "@app/shared/runs/approval-classes";
+import { PACKAGE_MANAGERS, programName } from "./shell-programs.ts";
+import type { ShellTool } from "./shell-reading.ts";
+
+const set = (names: string): ReadonlySet<string> => new Set(names.split(" "));
+
+const NETWORK_PROGRAMS = set("curl wget invoke-webrequest invoke-restmethod iwr irm");
+const PS_WEB_PROGRAMS = set("invoke-webrequest invoke-restmethod iwr irm");
+const INSTALL_SUBCOMMANDS = set("i install add ci");
+const SSH_LIKE_PROGRAMS = set("ssh sftp ftp telnet nc ncat send-mailmessage");
+/** They change the computer itself: its settings, services and timetables. */
+const SYSTEM_PROGRAMS = set(
+  "bcdedit crontab defaults launchctl netsh reg regedit regsvr32 sc schtasks setx systemctl wmic",
+);
+const GH_FIRST_SAFE = set(
+  "help version --version status browse search completion config alias extension auth",
+);
+const GH_SECOND_SAFE = set("list view status diff checks download clone checkout watch");
+
+const GIT_VALUE_FLAGS = set(
+  "-C -c --git-dir --work-tree --namespace --config-env --super-prefix --attr-source",
+);
+
+/** The first words decide; whoever gives a program more than that hides something. */
+const LATER_MAX = 300;
+
+export function gitSubcommand(tokens: readonly string[]): string | null {
+  if (programName(tokens[0]) !== "git") return null;
+  for (let at = 1; at < Math.min(tokens.length, LATER_MAX); at++) {
+    const token = tokens[at]!;
+    if (GIT_VALUE_FLAGS.has(token)) at++;
+    else if (!token.startsWith("-")) return token.toLowerCase();
+  }
+  return null;
+}
+
+function isHistory(subcommand: string, written: readonly string[]): boolean {
+  const lower = written.map((token) => token.toLowerCase());
+  const has = (...flags: readonly string[]): boolean => flags.some((flag) => lower.includes(flag));
+  switch (subcommand) {
+    case "reset":
+    case "rebase":
+    case "clean":
+    case "filter-branch":
+    case "filter-repo":
+    case "update-ref":
+    case "prune":
+    case "read-tree":
+    case "checkout-index":
+      return true;
+    case "gc":
+      return lower.some((token) => token.startsWith("--prune"));
+    case "reflog":
+      return has("expire", "delete");
+    case "commit":
+      return has("--amend");
+    case "checkout":
+      return has("--", ".", "-f", "--force");
+    case "restore": {
+      const staged = written.includes("--staged") || written.includes("-S");
+      return !staged || written.includes("--worktree") || written.includes("-W");
+    }
+    case "switch":
+      return has("-f", "--force", "--discard-changes");
+    case "branch":
+      return (
+        written.some((token) => /^-[A-Za-z]*D/.test(token)) || (has("--delete") && has("--force"))
+      );
+    case "tag":
+      return has("-d", "--delete");
+    case "stash":
+      return has("drop", "clear");
+    default:
+      return false;
+  }
+}
+
+const methodSends = (method: string | undefined): boolean =>
+  !/^(?:get|head)$/i.test((method ?? "").replace(/^["']/, "").replace(/["']$/, ""));
+
+function curlSends(later: readonly string[]): boolean {
+  return later.some((token, at) => {
+    // curl takes the beginning of a long option for the whole.
+    if (/^--(?:da|fo|up|js)/.test(token) || /^-[A-Za-z]*[dFT]/.test(token)) return true;
+    const given = /^--req[a-z]*=(.+)$/s.exec(token) ?? /^-[A-Za-z]*X(.+)$/s.exec(token);
+    if (given) return methodSends(given[1]);
+    return /^(?:--req(?:uest)?|-[A-Za-z]*X)$/.test(token) && methodSends(later[at + 1]);
+  });
+}
+
+function wgetSends(later: readonly string[]): boolean {
+  return later.some((written, at) => {
+    const token = written.toLowerCase();
+    if (/^--(?:post-data|post-file|body-data|body-file)(?:=|$)/.test(token)) return true;
+    if (token === "--method") return methodSends(later[at + 1]);
+    return token.startsWith("--method=") && methodSends(token.slice("--method=".length));
+  });
+}
+
+/** PowerShell takes the beginning of an option's name for the whole. */
+function psSendsData(later: readonly string[]): boolean {
+  return later.some((token, at) => {
+    if (!token.startsWith("-")) return false;
+    const colon = token.indexOf(":");
+    const flag = (colon < 0 ? token : token.slice(0, colon)).toLowerCase();
+    if (flag.length < 2) return false;
+    if (["-body", "-infile", "-form"].some((name) => name.startsWith(flag))) return true;
+    return (
+      "-method".startsWith(flag) && methodSends(colon < 0 ? later[at + 1] : token.slice(colon + 1))
+    );
+  });
+}
+
+function sendsData(program: string, later: readonly string[], tool: ShellTool): boolean {
+  const inPowerShell = tool === "PowerShell" && psSendsData(later);
+  if (program === "curl") return curlSends(later) || inPowerShell;
+  if (program === "wget") return wgetSends(later) || inPowerShell;
+  return PS_WEB_PROGRAMS.has(program) && psSendsData(later);
+}
+
+function ghSends(later: readonly string[]): boolean {
+  const [first, second] = later.map((token) => token.toLowerCase());
+  if (first === undefined || GH_FIRST_SAFE.has(first)) return false;
+  if (second !== undefined && GH_SECOND_SAFE.has(second)) return false;
+  if (first !== "api") return true;
+  return later
+    .slice(1)
+    .some((token) => /^-[XfF]|^--(?:method|field|raw-field|input)(?:=|$)/.test(token));
+}
+
+const REMOTE_PLACE = /^(?:[\w.-]+@)?[\w.-]{2,}:/;
+
+function isSend(
+  program: string,
+  subcommand: string | null,
+  later: readonly string[],
+  tool: ShellTool,
+): boolean {
+  const lower = later.map((token) => token.toLowerCase());
+  const words = lower.filter((token) => !token.startsWith("-"));
+  const [first, second] = words;
+  const deploys = (word: string | undefined): boolean => word === "deploy" || word === "publish";
+  if (subcommand !== null)
+    return (
+      /^(?:push|send-pack|http-push|send-email)$/.test(subcommand) ||
+      (/^(?:lfs|subtree|annex|svn)$/.test(subcommand) &&
+        /\b(?:push|dcommit)\b/.test(words.join(" ")))
+    );
+  if (PACKAGE_MANAGERS.has(program)) return words.includes("publish");
+  if (program === "vercel" || program === "scp" || SSH_LIKE_PROGRAMS.has(program)) return true;
+  switch (program) {
+    case "netlify":
+    case "firebase":
+      return words.includes("deploy");
+    case "wrangler":
+      return deploys(first) || (first === "pages" && deploys(second));
+    case "docker":
+      return words.includes("push");
+    case "aws":
+      return words.includes("s3") && words.some((word) => /^(?:cp|sync|mv)$/.test(word));
+    case "gh":
+      return ghSends(later);
+    case "rsync":
+      return lower.some((token) => token.startsWith("rsync://") || REMOTE_PLACE.test(token));
+    default:
+      return sendsData(program, later, tool);
+  }
+}
+
+function isInstall(program: string, later: readonly string[]): boolean {
+  const [first, second, third] = later.map((token) => token.toLowerCase());
+  if (program === "npx") return true;
+  if (PACKAGE_MANAGERS.has(program)) return INSTALL_SUBCOMMANDS.has(first ?? "");
+  if (program === "pip" || program === "pip3") return first === "install";
+  return (
+    /^py(?:thon3?)?$/.test(program) && first === "-m" && second === "pip" && third === "install"
+  );
+}
+
+/** Whether a command shows what is kept in variables and logins. */
+function showsSecrets(
+  program: string,
+  subcommand: string | null,
+  later: readonly string[],
+): boolean {
+  const words = later.map((token) => token.toLowerCase());
+  const bare = words.every((token) => token.startsWith("-"));
+  if (subcommand === "credential") return true;
+  if (program === "gh") return words[0] === "auth" && /token/.test(words.join(" "));
+  if (program === "printenv") return bare;
+  if (words.some((token) => /^env:[\\/]?\*?$/.test(token))) return true;
+  return bare && /^(?:env|set|export|declare|typeset)$/.test(program);
+}
+
+/** The classes that a command earns by what it is, beginning at its first word. */
+export function tokenRules(
+  tokens: readonly string[],
+  tool: ShellTool,
+  webAddress: boolean,
+): readonly ApprovalClass[] {
+  const program = programName(tokens[0]);
+  const later = tokens.slice(1, LATER_MAX);
+  const subcommand = gitSubcommand(tokens);
+  const classes: ApprovalClass[] = [];
+  if (subcommand !== null && isHistory(subcommand, later)) classes.push("history");
+  if (showsSecrets(program, subcommand, later)) classes.push("secret");
+  if (isSend(program, subcommand, later, tool)) classes.push("send");
+  if (
+    (NETWORK_PROGRAMS.has(program) && !webAddress) ||
+    program === "gh" ||
+    /^(?:fetch|pull|clone)$/.test(subcommand ?? "")
+  )
+    classes.push("web");
+  if (isInstall(program, later)) classes.push("install");
+  if (
+    SYSTEM_PROGRAMS.has(program) ||
+    (subcommand === "config" && later.some((token) => /^--(?:global|system)$/.test(token)))
+  )
+    classes.push("write_out");
+  return classes;
+}
