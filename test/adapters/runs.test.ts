@@ -17,7 +17,8 @@ const STAY = `node -e "require('fs').writeFileSync('pid', String(process.pid)); 
 const scenarios: Readonly<Record<string, Scenario>> = {
   stay: [{ say: "I begin. " }, { run: STAY }, { hang: true }],
   silent: [{ hang: true }],
-  "to-do": [{ todo: [["Write", "completed"]] }, { say: "Done." }],
+  "no-repository": [{ warn: "Not inside a trusted directory", crash: 1 }],
+  "too-old": [{ warn: "error: unexpected argument '--json' found", crash: 2 }],
 };
 
 let world: World;
@@ -72,14 +73,14 @@ describe.each(PROVIDERS)("%s", (provider) => {
     expect(last(events)).toMatchObject({ status: "error" });
   });
 
-  test("ends although the AI has left a server that holds the output", async () => {
+  test("ends with the server that the AI has left behind", async () => {
     const fresh = createWorld();
     const events = await collect(
       fresh.adapter(provider).startRun(fresh.options(provider, "[[child]]")),
     );
     expect(last(events)).toMatchObject({ type: "run_finished", status: "success" });
     const { left } = fresh.tools.notes().find((note) => note.left)!;
-    process.kill(left!, "SIGKILL");
+    expect(isPidAlive(left!)).toBe(false);
     fresh.remove();
   });
 
@@ -128,6 +129,8 @@ test.each<[ProviderId, string, readonly string[]]>([
   ["claude", "crash", ["cli_crashed exit_3"]],
   ["codex", "crash", ["cli_crashed exit_3"]],
   ["antigravity", "crash", ["cli_crashed exit_3"]],
+  ["codex", "no-repository", ["cli_crashed not_git"]],
+  ["claude", "too-old", ["cli_crashed cli_too_old"]],
 ])("%s: '%s' is told as %j", async (provider, name, expected) => {
   const events = await collect(
     world.adapter(provider).startRun(world.options(provider, `[[${name}]]`)),
@@ -214,7 +217,6 @@ test("runs that must not start are refused with their reason", async () => {
   expect(await refuse("claude", { cwd: join(world.root, "gone") })).toBe(
     "cli_crashed spawn_failed",
   );
-  expect(await refuse("codex", { cwd: world.root })).toBe("cli_crashed not_git");
 });
 
 test("only a run on a key has a price", async () => {

@@ -1,4 +1,5 @@
 import { parseArgs } from "node:util";
+import { isPidAlive } from "@app/platform/process-probe";
 import { PROVIDERS } from "@app/shared/runs/run-events";
 import type { ProviderId } from "@app/shared/runs/run-events";
 import type { RunOptions } from "@app/shared/runs/adapter";
@@ -44,11 +45,9 @@ export async function play(args: readonly string[]): Promise<void> {
     for await (const event of run) print(JSON.stringify(event));
     clearTimeout(stop);
     bridge.close();
-    for (const { left } of world.tools.notes())
-      if (left !== undefined) {
-        print(`still there: the child ${left} that the tool has left; ended now`);
-        process.kill(left, "SIGKILL");
-      }
+    const left = world.tools.notes().find((note) => note.left !== undefined)?.left;
+    if (left !== undefined)
+      print(`the child that the tool has left is ${isPidAlive(left) ? "still there" : "gone"}`);
     world.remove();
   }
 }

@@ -9,10 +9,16 @@ export class LastOutput {
   readonly #graceMs: number;
   #timer: NodeJS.Timeout | undefined;
   #over = false;
+  #cut = false;
   #stopWaiting = (): void => {};
 
   constructor(graceMs = OUTPUT_GRACE_MS) {
     this.#graceMs = graceMs;
+  }
+
+  /** Somebody still held the pipe when the grace was over. */
+  get wasCut(): boolean {
+    return this.#cut;
   }
 
   /** From now on, only output that comes within the grace counts. */
@@ -41,6 +47,7 @@ export class LastOutput {
     try {
       for (;;) {
         const next = await this.#within(iterator.next());
+        this.#cut = next === null;
         if (next === null || next.done) return;
         yield next.value;
       }

@@ -13,6 +13,18 @@ export function logKillFailure(log: EventLog, provider: ProviderId, error: unkno
   log.warn("adapters.kill_failed", { provider, detail: message.slice(0, 80) });
 }
 
+async function inTime(killing: Promise<void>): Promise<void> {
+  let timer: NodeJS.Timeout | undefined;
+  const late = new Promise<never>((_resolve, reject) => {
+    timer = setTimeout(() => reject(new Error("kill_tree_failed:timeout")), KILL_MS);
+  });
+  try {
+    await Promise.race([killing, late]);
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
 /** One started tool, and the timers that may end it. */
 export class ToolProcess {
   readonly child: SpawnHandle;
@@ -43,17 +55,11 @@ export class ToolProcess {
   /** Ends whatever is left of the tree; rejected when that fails or takes too long. */
   async end(): Promise<void> {
     if (this.#ended) return;
-    let timer: NodeJS.Timeout | undefined;
-    const late = new Promise<never>((_resolve, reject) => {
-      timer = setTimeout(() => reject(new Error("kill_tree_failed:timeout")), KILL_MS);
-    });
     try {
-      await Promise.race([this.child.killTree(), late]);
+      await inTime(this.child.killTree());
     } catch (error) {
       this.#output.expect(); // a tree that can't be ended must not keep the run open either
       throw error;
-    } finally {
-      clearTimeout(timer);
     }
   }
 
@@ -77,6 +83,8 @@ export class ToolProcess {
     this.clearTimers();
     try {
       await this.end();
+      // A server that the AI has started and left would keep its port and the project's files.
+      if (this.#output.wasCut) await inTime(this.child.endSurvivors());
     } finally {
       this.#output.close();
     }

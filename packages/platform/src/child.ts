@@ -11,14 +11,25 @@ export interface StartedChild {
   readonly exitedWithin: (ms: number) => Promise<boolean>;
 }
 
+/** What ends a child with everything that it started. */
+export interface TreeKiller {
+  readonly killTree: () => Promise<void>;
+  readonly endSurvivors: () => Promise<void>;
+}
+
 export interface ChildPlan {
   readonly request: SpawnRequest;
   readonly env: Readonly<Record<string, string>>;
   /** Gives the child a session of its own, without the terminal that the system was started from. */
   readonly ownSession: boolean;
   /** Made once for each child, so that it can remember what it has seen of the tree. */
-  readonly treeKiller: (child: StartedChild) => () => Promise<void>;
+  readonly treeKiller: (child: StartedChild) => TreeKiller;
 }
+
+const NO_TREE: TreeKiller = {
+  killTree: () => Promise.resolve(),
+  endSurvivors: () => Promise.resolve(),
+};
 
 /** Starts a child without a shell, its three streams as pipes. */
 export function startChild(plan: ChildPlan): SpawnHandle {
@@ -81,10 +92,7 @@ export function startChild(plan: ChildPlan): SpawnHandle {
       if (request.keepStdinOpen === true && !hasEnded() && child.stdin?.writable === true)
         child.stdin.write(text);
     },
-    killTree:
-      pid === undefined
-        ? () => Promise.resolve()
-        : plan.treeKiller({ pid, hasEnded, exitedWithin }),
+    ...(pid === undefined ? NO_TREE : plan.treeKiller({ pid, hasEnded, exitedWithin })),
   };
 }
 
@@ -98,6 +106,6 @@ function failedStart(error: unknown): SpawnHandle {
     exit,
     ended: exit,
     write: () => {},
-    killTree: () => Promise.resolve(),
+    ...NO_TREE,
   };
 }

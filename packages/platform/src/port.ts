@@ -63,6 +63,8 @@ export interface SpawnHandle {
   readonly write: (text: string) => void;
   /** Ends the process and its descendants; rejected when some may be left. */
   readonly killTree: () => Promise<void>;
+  /** Once the process has ended by itself: ends what still holds its output. */
+  readonly endSurvivors: () => Promise<void>;
 }
 
 export interface PlatformPort {

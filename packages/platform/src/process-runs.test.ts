@@ -22,6 +22,7 @@ function hanging(killFailure?: string) {
       end();
       if (killFailure !== undefined) throw new Error(killFailure);
     },
+    endSurvivors: () => Promise.resolve(),
   };
   return { spawn: () => handle };
 }

@@ -19,8 +19,27 @@ const LOOK_EVERY_MS = 10;
  * found by parent ids, because some tools give each command a session of its own, and by the
  * root's session, which a child keeps when its parent dies.
  */
-export async function endTree(root: number): Promise<boolean> {
-  const tree = freezeTree(root);
+export const endTree = (root: number): Promise<boolean> =>
+  endAll((row) => row.pid === root || row.session === root);
+
+/** Where a process writes its output, by the system's own name for it. */
+export function outputOf(pid: number): string | null {
+  try {
+    return readlinkSync(`/proc/${pid}/fd/1`);
+  } catch {
+    return null;
+  }
+}
+
+/**
+ * Ends whatever still holds an output, with everything that it started: what a dead process leaves
+ * behind belongs to no tree any more, but a pipe is never taken for another.
+ */
+export const endHolders = (output: string): Promise<boolean> =>
+  endAll((row) => openFiles(row.pid).includes(output));
+
+async function endAll(isRoot: (row: ProcessRow) => boolean): Promise<boolean> {
+  const tree = freezeTree(isRoot);
   // From the leaves: an interrupted kill leaves a tree that can still be found from its root.
   for (const { pid } of tree.toReversed()) signal(pid, "SIGKILL");
   for (const deadline = performance.now() + GONE_WITHIN_MS; ; await sleep(LOOK_EVERY_MS)) {
@@ -30,14 +49,11 @@ export async function endTree(root: number): Promise<boolean> {
 }
 
 /** Stops the tree from its root down, so that nothing in it can start another child meanwhile. */
-function freezeTree(root: number): ProcessRow[] {
+function freezeTree(isRoot: (row: ProcessRow) => boolean): ProcessRow[] {
   const tree = new Map<number, ProcessRow>();
   for (;;) {
     const found = listProcesses().filter(
-      (row) =>
-        !row.ended &&
-        !tree.has(row.pid) &&
-        (row.pid === root || row.session === root || tree.has(row.parent)),
+      (row) => !row.ended && !tree.has(row.pid) && (tree.has(row.parent) || isRoot(row)),
     );
     if (found.length === 0) return [...tree.values()];
     for (const row of found) {
@@ -62,6 +78,15 @@ const isGone = (row: ProcessRow): boolean => {
 
 const listProcesses = (): ProcessRow[] =>
   readdirSync("/proc").flatMap((name) => (/^\d+$/.test(name) ? (readProcess(+name) ?? []) : []));
+
+function openFiles(pid: number): string[] {
+  try {
+    const folder = `/proc/${pid}/fd`;
+    return readdirSync(folder).map((name) => readlinkSync(path.posix.join(folder, name)));
+  } catch {
+    return []; // ended, or another user's process
+  }
+}
 
 function readProcess(pid: number): ProcessRow | null {
   let stat: string;

@@ -4,7 +4,7 @@ import { buildChildEnv } from "../environment.ts";
 import { isDir, isFile } from "../files.ts";
 import type { Env, SpawnHandle, SpawnRequest } from "../port.ts";
 import { isExecutable } from "./lookup.ts";
-import { endTree } from "./processes.ts";
+import { endHolders, endTree, outputOf } from "./processes.ts";
 
 /** All that a child gets of the system's own environment: where it lives and how the user writes. */
 const POSIX_ENV_ALLOWLIST = [
@@ -35,11 +35,20 @@ export function spawnPosix(request: SpawnRequest, env: Env): SpawnHandle {
     env: buildChildEnv(env, request.env, POSIX_ENV_ALLOWLIST),
     // Without a terminal, git and ssh fail instead of asking for a password that nobody sees.
     ownSession: true,
-    treeKiller: (child) => async () => {
-      if (child.hasEnded()) return;
-      const gone = await endTree(child.pid);
-      if (!gone || !(await child.exitedWithin(EXIT_GRACE_MS)))
-        throw new Error("kill_tree_failed:orphans");
+    treeKiller: (child) => {
+      const output = outputOf(child.pid);
+      return {
+        killTree: async () => {
+          if (child.hasEnded()) return;
+          const gone = await endTree(child.pid);
+          if (!gone || !(await child.exitedWithin(EXIT_GRACE_MS)))
+            throw new Error("kill_tree_failed:orphans");
+        },
+        endSurvivors: async () => {
+          if (output !== null && !(await endHolders(output)))
+            throw new Error("kill_tree_failed:orphans");
+        },
+      };
     },
   });
 }

@@ -33,7 +33,8 @@ function killerOf({ taskkill, ends = true, listings = [], powershell = POWERSHEL
     hasEnded: () => ended,
     exitedWithin: async () => (ended = ends),
   };
-  return { kill: createTreeKiller(child, { env, run, powershell, startedAt: 1_000 }), killed };
+  const { killTree } = createTreeKiller(child, { env, run, powershell, startedAt: 1_000 });
+  return { kill: killTree, killed };
 }
 
 test.each<[string, Scene, string | null, string[]]>([

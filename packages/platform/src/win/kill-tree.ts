@@ -1,4 +1,4 @@
-import type { StartedChild } from "../child.ts";
+import type { StartedChild, TreeKiller } from "../child.ts";
 import type { Env } from "../port.ts";
 import type { Run } from "./capture.ts";
 import { taskkillPath } from "./environment.ts";
@@ -20,7 +20,7 @@ export interface KillTools {
 }
 
 /** What ends a child with everything that it started, also after its own end. */
-export function createTreeKiller(child: StartedChild, tools: KillTools): () => Promise<void> {
+export function createTreeKiller(child: StartedChild, tools: KillTools): TreeKiller {
   const known = new Map<number, number>();
   let unsure = false;
 
@@ -49,7 +49,7 @@ export function createTreeKiller(child: StartedChild, tools: KillTools): () => P
     }
   }
 
-  return async () => {
+  const killTree = async (): Promise<void> => {
     if (!child.hasEnded()) {
       const code = await runTaskkill();
       if (TASKKILL_OK.includes(code)) return;
@@ -61,4 +61,5 @@ export function createTreeKiller(child: StartedChild, tools: KillTools): () => P
     await sweepOrphans();
     unsure = false;
   };
+  return { killTree, endSurvivors: sweepOrphans };
 }
