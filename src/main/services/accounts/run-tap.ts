@@ -1,0 +1,55 @@
+import type { EventLog } from "@app/shared/log";
+import type { Adapter, RunHandle } from "@app/shared/runs/adapter";
+import type { ProviderId, RunEvent } from "@app/shared/runs/run-events";
+import { errorName } from "../../headless/agents/error-name.ts";
+import type { QuotaSnapshots } from "./quota-snapshots.ts";
+
+export interface RunTapDeps {
+  readonly quota: Pick<QuotaSnapshots, "recordClaude" | "readCodexRollout">;
+  /** An account's own folder; none for the tool's usual login. */
+  readonly folderOf: (profileId: string) => Promise<string | null | undefined>;
+  readonly log: EventLog;
+}
+
+/** The adapter, whose runs also tell how much of the account's limits is used. */
+export function tapRuns(adapter: Adapter, provider: ProviderId, deps: RunTapDeps): Adapter {
+  const tap = (run: RunHandle, profileId: string): RunHandle => ({
+    [Symbol.asyncIterator]: () => tapped(run, provider, profileId, deps),
+    interrupt: () => run.interrupt(),
+  });
+  return {
+    ...adapter,
+    startRun: (options) => tap(adapter.startRun(options), options.profileId),
+    resume: (sessionId, options) => tap(adapter.resume(sessionId, options), options.profileId),
+  };
+}
+
+async function* tapped(
+  run: RunHandle,
+  provider: ProviderId,
+  profileId: string,
+  { quota, folderOf, log }: RunTapDeps,
+): AsyncGenerator<RunEvent> {
+  const failed = (error: unknown): void =>
+    log.warn("quota_tap_failed", { profileId, name: errorName(error) });
+  let thread = "";
+  try {
+    for await (const event of run) {
+      if (event.type === "quota") {
+        quota.recordClaude(profileId, event).catch(failed);
+        continue;
+      }
+      if (event.type === "run_started") thread = event.sessionId;
+      yield event;
+    }
+  } finally {
+    // Codex tells its limits only in its own log of the thread, which is whole once the run has ended.
+    if (provider === "codex" && thread !== "")
+      try {
+        const folder = await folderOf(profileId);
+        if (folder) await quota.readCodexRollout(profileId, folder, thread);
+      } catch (error) {
+        failed(error);
+      }
+  }
+}
