@@ -15,6 +15,9 @@ import { ShellWindow } from "./window.ts";
 /** Which addresses the system may be asked to open; anything else could start a program. */
 const LINKS = new Set(["https:", "http:", "mailto:"]);
 
+/** How the system, or whoever started the program, asks it to end. */
+const SIGNALS = ["SIGINT", "SIGTERM", "SIGHUP"] as const;
+
 const PLAIN = { background: "#ffffff", text: "#1f1f1f", accent: "#2f4b80" };
 
 /**
@@ -30,7 +33,6 @@ export function createShell(options: ShellOptions): Shell {
   const report = (problem: string, error: unknown) => options.report?.(problem, error);
   let pages = 0;
   let quitting = false;
-  let restart = false;
 
   let systemPort: Native | null = null;
   const native = () => (systemPort ??= process.platform === "win32" ? windowsNative() : linuxNative(folder)); // prettier-ignore
@@ -67,9 +69,9 @@ export function createShell(options: ShellOptions): Shell {
         if (profile) rmSync(profile, { recursive: true, force: true, maxRetries: 5 });
       },
     });
-    windows.add(made);
-    for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const)
+    for (const signal of SIGNALS)
       if (!process.listeners(signal).includes(quit)) process.on(signal, quit);
+    windows.add(made);
     return made;
   }
 
@@ -102,16 +104,15 @@ export function createShell(options: ShellOptions): Shell {
     process.exit();
   }
 
-  process.once("exit", () => {
+  function startSuccessor(): void {
     for (const claim of claims) claim.release();
-    if (!restart) return;
     if (restartCode !== undefined) process.exitCode = restartCode;
     else
       spawn(process.execPath, [...process.execArgv, ...process.argv.slice(1)], {
         detached: true,
         stdio: "ignore",
       }).unref();
-  });
+  }
 
   return {
     createWindow,
@@ -163,7 +164,9 @@ export function createShell(options: ShellOptions): Shell {
     },
 
     quit,
-    relaunch: () => void (restart = true),
+    relaunch() {
+      if (!process.listeners("exit").includes(startSuccessor)) process.once("exit", startSuccessor);
+    },
     onBeforeQuit(listener) {
       quitListeners.add(listener);
       return () => void quitListeners.delete(listener);

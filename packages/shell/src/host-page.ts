@@ -58,7 +58,7 @@ export interface HostLook {
 export const HOST_POLICY =
   "default-src 'none'; style-src 'unsafe-inline'; img-src 'self'; frame-src http: https:";
 
-export function hostDocument(look: HostLook): string {
+export function hostDocument(look: HostLook, page: FrameState | null): string {
   const { background, text, accent } = look.colors;
   return `<!doctype html><html lang="${escapeHtml(look.locale)}"><meta charset="utf-8">
 <title>${escapeHtml(look.title)}</title>${look.icon ? '<link rel="icon" href="/icon">' : ""}
@@ -82,7 +82,12 @@ button:hover { background: color-mix(in srgb, var(--ink) 6%, transparent) }
 button.default { border-color: var(--accent); background: var(--accent); color: #fff }
 button.default:hover { background: color-mix(in srgb, #000 14%, var(--accent)) }
 button:focus-visible { outline: 2px solid var(--accent); outline-offset: 2px }
-</style><body>`;
+</style><body>${page ? frameOf(page) : ""}`;
+}
+
+/** The frame of a page that fills the window. */
+function frameOf({ id, src, background }: FrameState): string {
+  return `<iframe id="${id}" src="${escapeHtml(src)}" style="background:${escapeHtml(background)}"></iframe>`;
 }
 
 /** The little of a page's globals that the scripts below touch. */

@@ -16,7 +16,11 @@ export type MainFrame = readonly [
   marks?: readonly Mark[],
 ];
 
+/** Newer browsers turn bytes into text and back by themselves, and faster. */
+type Bytes = Uint8Array & { toBase64?(): string };
+
 interface PageGlobals {
+  readonly Uint8Array: { fromBase64?(text: string): Uint8Array };
   readonly MessageChannel: new () => {
     readonly port1: { onmessage: () => void };
     readonly port2: { postMessage(nothing: null): void };
@@ -34,13 +38,20 @@ function openPort(
 ): { port: ShellPort; hear(text: string): void } {
   const page = globalThis as unknown as PageGlobals;
   const wire: Wire = makeWire({
-    write(bytes) {
+    write(bytes: Bytes) {
+      if (bytes.toBase64) return bytes.toBase64();
       let text = "";
       for (let at = 0; at < bytes.length; at += 8192)
         text += String.fromCharCode(...bytes.subarray(at, at + 8192));
       return btoa(text);
     },
-    read: (text) => Uint8Array.from(atob(text), (letter) => letter.charCodeAt(0)),
+    read(text) {
+      if (page.Uint8Array.fromBase64) return page.Uint8Array.fromBase64(text);
+      const letters = atob(text);
+      const bytes = new Uint8Array(letters.length);
+      for (let at = 0; at < letters.length; at++) bytes[at] = letters.charCodeAt(at);
+      return bytes;
+    },
   });
   const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
   const listeners: ((channel: string, payload: unknown) => void)[] = [];

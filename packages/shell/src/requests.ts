@@ -1,14 +1,14 @@
 import { readFile } from "node:fs/promises";
 import type { Session } from "./cdp.ts";
 import type { Frames } from "./frames.ts";
-import { HOST, HOST_POLICY, hostDocument, type HostLook } from "./host-page.ts";
+import { HOST, HOST_POLICY } from "./host-page.ts";
 import { typeOf, type Site } from "./site.ts";
 
 export interface RequestOptions {
   readonly client: Session;
   /** The page that holds the host document. */
   readonly hostId: string;
-  readonly look: HostLook;
+  readonly hostDocument: () => string;
   readonly icon: string | undefined;
   readonly frames: Frames;
   readonly site: Site;
@@ -43,7 +43,7 @@ export function requestPatterns() {
 
 /** Asks the guards about documents, and answers for the host document and the program's own files. */
 export function answerRequests(options: RequestOptions): void {
-  const { client, hostId, look, icon, frames, site } = options;
+  const { client, hostId, hostDocument, icon, frames, site } = options;
 
   client.on<Paused>("Fetch.requestPaused", (paused) => {
     answer(paused).catch(() => {}); // whoever asked has gone
@@ -78,7 +78,7 @@ export function answerRequests(options: RequestOptions): void {
         requestId,
         200,
         [...headersOf("text/html", HOST_POLICY), { name: "Origin-Agent-Cluster", value: "?1" }],
-        hostDocument(look),
+        hostDocument(),
       );
     if (url.pathname !== "/icon" || icon === undefined)
       return fulfill(requestId, 404, headersOf("text/plain"), "");

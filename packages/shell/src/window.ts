@@ -4,8 +4,10 @@ import type { Session } from "./cdp.ts";
 import {
   guardScript,
   HOST,
+  hostDocument,
   hostScript,
   type Box,
+  type FrameState,
   type HostCalls,
   type HostLook,
   type HostMessage,
@@ -47,6 +49,8 @@ export class ShellWindow implements Window, Stage {
   #host: Session | null = null;
   /** Whether the host document can take calls. */
   #ready = false;
+  /** The page that came with the host document. */
+  #embedded: Page | null = null;
   #size: { readonly width: number; readonly height: number };
   #focused = false;
   #destroyed = false;
@@ -140,7 +144,8 @@ export class ShellWindow implements Window, Stage {
 
   draw(page: Page): void {
     if (!this.#browser) return this.#start(); // it had ended: the pages are drawn when it is back
-    if (!this.#ready) return; // drawn with the host document
+    if (this.#embedded === page) this.#embedded = null; // it has another address by now
+    if (!this.#ready) return; // drawn when the host document is there
     this.#call("remove", page.id);
     this.#addFrame(page);
   }
@@ -229,7 +234,14 @@ export class ShellWindow implements Window, Stage {
     const { look, site, window } = this.#setting;
     const frames = this.#frames;
     frames.clear();
-    answerRequests({ client, hostId: pageId, look, icon: window.icon, frames, site });
+    answerRequests({
+      client,
+      hostId: pageId,
+      hostDocument: () => hostDocument(look, this.#embed()),
+      icon: window.icon,
+      frames,
+      site,
+    });
     client.on<{ targetInfo: { type: string; targetId: string } }>(
       "Target.targetCreated",
       ({ targetInfo }) => {
@@ -261,8 +273,7 @@ export class ShellWindow implements Window, Stage {
       this.#hear(JSON.parse(payload) as HostMessage),
     );
     this.#frames.follow(host);
-    await setUp(client, host);
-    if (browser.headless) await this.#setSize(host);
+    await Promise.all([setUp(client, host), browser.headless && this.#setSize(host)]);
     await host.send("Page.navigate", { url: `${HOST}/` });
   }
 
@@ -308,6 +319,14 @@ export class ShellWindow implements Window, Stage {
     evaluate(this.#host, `host.${name}(${list})`).catch(() => {}); // the window has just gone
   }
 
+  /** The program's page comes with the host document, not after it: that is sooner on the screen. */
+  #embed(): FrameState | null {
+    this.#embedded = this.contents.hasAddress() ? this.contents : null;
+    if (!this.#embedded) return null;
+    this.#frames.expect(this.#embedded);
+    return this.#embedded.begin();
+  }
+
   #addFrame(page: Page): void {
     this.#frames.expect(page);
     this.#call("frame", page.begin());
@@ -336,7 +355,8 @@ export class ShellWindow implements Window, Stage {
 
   #hostReady(): void {
     this.#ready = true;
-    for (const page of this.#pages) if (page.hasAddress()) this.#addFrame(page);
+    for (const page of this.#pages)
+      if (page !== this.#embedded && page.hasAddress()) this.draw(page);
     // Without a gesture in its life the document would be closed unasked.
     this.#host?.send("Runtime.evaluate", { expression: "0", userGesture: true }).catch(() => {});
   }
