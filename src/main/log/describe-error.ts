@@ -42,7 +42,7 @@ function codeOf(error: Error): string | null {
 }
 
 /** The error's message where it is one of ours, told without what a process printed. */
-export function messageOf(error: Error, name: string): string {
+function messageOf(error: Error, name: string): string {
   if (OUTPUT_FIELDS.some((field) => Object.hasOwn(error, field))) return "<process output>";
   if (name === "SyntaxError") return "syntax_error";
   const message: unknown = error.message;

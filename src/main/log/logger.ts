@@ -3,7 +3,7 @@ import { join } from "node:path";
 import type { LogFields, Logger } from "@app/shared/log";
 import { errorCode } from "./error-code.ts";
 
-export type LogLevel = "debug" | "info" | "warn" | "error";
+type LogLevel = "debug" | "info" | "warn" | "error";
 
 /** The process's log, with what only the main process needs of it. */
 export interface AppLogger extends Logger {
@@ -23,7 +23,7 @@ export interface LoggerOptions {
   tap?(event: string, fields: LogFields): void;
 }
 
-export const LOG_FILE = "app.log";
+const LOG_FILE = "app.log";
 
 /**
  * JSON lines in a rotating file. Every call hands its line to the file system before it returns, so

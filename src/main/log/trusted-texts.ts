@@ -3,7 +3,7 @@ import { errnoNames } from "@app/platform/errno-names";
 import { IPC_ERROR_CODES } from "@app/shared/ipc/errors";
 
 /** The system's own error classes. */
-export const OWN_ERROR_NAMES = [
+const OWN_ERROR_NAMES = [
   "BrandLoadError",
   "GitError",
   "IpcHandlerError",
@@ -33,7 +33,7 @@ export const KNOWN_ERROR_NAMES: ReadonlySet<string> = new Set([
 ]);
 
 /** Codes of the network, stream and certificate layers, which no table of the platform lists. */
-export const FIXED_ERROR_CODES = [
+const FIXED_ERROR_CODES = [
   "EAI_AGAIN",
   "EAI_FAIL",
   "ERR_INVALID_ARG_TYPE",
@@ -73,7 +73,7 @@ export const KNOWN_ERROR_CODES: ReadonlySet<string> = new Set([
 ]);
 
 /** Fixed texts of the HTTP client and of operations that were broken off. */
-export const KNOWN_MESSAGES = [
+const KNOWN_MESSAGES = [
   "fetch failed",
   "terminated",
   "This operation was aborted",
@@ -82,7 +82,7 @@ export const KNOWN_MESSAGES = [
 ] as const;
 
 /** What the main process throws as a plain error's message. One that is not listed is withheld. */
-export const INTERNAL_MESSAGES = [
+const INTERNAL_MESSAGES = [
   "brand_ambiguous",
   "brand_missing",
   "capture_load_failed",

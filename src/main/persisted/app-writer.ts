@@ -50,12 +50,12 @@ export async function takeProcessWriter(options: TakeOptions): Promise<WriterGra
   return result.grant;
 }
 
-export type AppWriterResult =
+type AppWriterResult =
   | { readonly ok: true; readonly grant: WriterGrant }
   | { readonly ok: false; readonly code: string };
 
 /** As `takeProcessWriter`, with a failure told by its code. */
-export async function takeAppWriter(options: TakeOptions): Promise<AppWriterResult> {
+async function takeAppWriter(options: TakeOptions): Promise<AppWriterResult> {
   try {
     return { ok: true, grant: await takeProcessWriter(options) };
   } catch (error) {

@@ -28,21 +28,19 @@ export interface ParsedJson {
   readonly proto: boolean;
 }
 
-/** Every way to begin a "_", "p", "r", "o" or "t" by its number, and the plain word. */
-const PROTO_HINTS = ["__proto__", "\\u005", "\\u006", "\\u007"];
-
-/** False only when nothing in the bytes can name such a member. */
-export const mayHoldProto = (bytes: Buffer): boolean =>
-  PROTO_HINTS.some((hint) => bytes.includes(hint));
+/** Matches every text that can hold such a member, its letters escaped or not, and few others. */
+const PROTO_HINT = /__proto__|\\u00[567]/;
 
 /** One JSON value in strict UTF-8 without a byte-order mark, or null. */
 export function parseJson(bytes: Buffer): ParsedJson | null {
-  return isUtf8(bytes) ? parseJsonText(bytes.toString("utf8"), mayHoldProto(bytes)) : null;
+  return isUtf8(bytes) ? parseJsonText(bytes.toString("utf8")) : null;
 }
 
-export function parseJsonText(text: string, mayHold: boolean): ParsedJson | null {
+export function parseJsonText(text: string): ParsedJson | null {
   try {
-    return mayHold ? parseWithoutProto(text) : { value: JSON.parse(text), proto: false };
+    return PROTO_HINT.test(text)
+      ? parseWithoutProto(text)
+      : { value: JSON.parse(text), proto: false };
   } catch {
     return null; // The caller says what a text that is no JSON means for its file.
   }

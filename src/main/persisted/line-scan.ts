@@ -2,7 +2,7 @@ import { isUtf8 } from "node:buffer";
 import { migrateToCurrent, parseRow } from "@app/shared/persisted/registry";
 import { PersistedError } from "@app/shared/persisted/row";
 import { currentOf } from "@app/shared/persisted/version-chain";
-import { mayHoldProto, parseJsonText } from "./file-bytes.ts";
+import { parseJsonText } from "./file-bytes.ts";
 import type { PersistedFile } from "./persisted-file.ts";
 
 /** One line, by its place in the file's bytes. The line feed stands at `end`. */
@@ -38,9 +38,7 @@ export function linesOf(file: PersistedFile, content: Buffer | null): LineScan {
   const lines: Line[] = [];
   const records: unknown[] = [];
   const current = currentOf(file.row).v;
-  // Asked once for the whole file, so that a long history opens fast.
   const allUtf8 = isUtf8(bytes);
-  const proto = mayHoldProto(bytes);
   let lowest: number | null = null;
   let failing = 0;
 
@@ -49,7 +47,7 @@ export function linesOf(file: PersistedFile, content: Buffer | null): LineScan {
     const end = feed < 0 ? bytes.length : feed;
     const text = bytes.toString("utf8", start, end);
     const sound = allUtf8 || isUtf8(bytes.subarray(start, end));
-    const record = sound ? recordOf(file, text, proto) : null;
+    const record = sound ? recordOf(file, text) : null;
     if (record) {
       const { from, value } = record;
       lines.push({ start, end, from, value });
@@ -68,9 +66,8 @@ export function linesOf(file: PersistedFile, content: Buffer | null): LineScan {
 function recordOf(
   { row, at }: PersistedFile,
   text: string,
-  proto: boolean,
 ): { readonly from: number; readonly value: unknown } | null {
-  const parsed = parseJsonText(text, proto);
+  const parsed = parseJsonText(text);
   if (!parsed || parsed.proto) return null;
   try {
     const { value, from } = migrateToCurrent(row, parsed.value, at);

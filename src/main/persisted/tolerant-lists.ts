@@ -93,7 +93,7 @@ export function splitElements(schema: Schema, document: unknown): ElementSplit {
 }
 
 /** Leaving out an entry that forbids something would allow more than the person allowed. */
-export function mustNotSkip(elementSchema: Schema, element: unknown): boolean {
+function mustNotSkip(elementSchema: Schema, element: unknown): boolean {
   const { schema } = unwrap(elementSchema);
   const def = defOf(schema);
   const options = (def.type === "union" ? def.options : [schema]).map((option) => {

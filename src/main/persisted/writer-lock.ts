@@ -9,7 +9,7 @@ import type { EventLog } from "@app/shared/log";
 import { createNodeFileStore } from "../services/store/node-file-store.ts";
 import { serialized } from "../services/store/serialized.ts";
 
-export const WRITER_LOCK_FILE = "writer.lock.json";
+const WRITER_LOCK_FILE = "writer.lock.json";
 
 const WRITER_HOLDERS = ["app", "wake-update"] as const;
 export type WriterHolder = (typeof WRITER_HOLDERS)[number];

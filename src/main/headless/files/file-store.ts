@@ -24,7 +24,7 @@ export function createFileStore(): FileStore {
 }
 
 /** Null for a missing file. */
-export function readTextSync(file: string): string | null {
+function readTextSync(file: string): string | null {
   try {
     return withRetry(() => readFileSync(file, "utf8"));
   } catch (error) {

@@ -4,7 +4,7 @@ import { loadJson } from "./file-store.ts";
 import { writeAtomic } from "./write-atomic.ts";
 
 export const TEAM_DIR = ".team";
-export const STATE_FILE = "state.json";
+const STATE_FILE = "state.json";
 
 /** The state of a project's team run. It looks at no field: the team run judges what it loads. */
 export function createStateStore(project: string) {

@@ -9,7 +9,7 @@ import { reportUnreadable } from "../store/unreadable-files.ts";
 import type { SecretStore } from "./secret-store.ts";
 
 /** Tells people to paste the key again: this computer can no longer read the saved one. */
-export const SECRET_UNREADABLE_KEY = "publish.error.secret_unreadable";
+const SECRET_UNREADABLE_KEY = "publish.error.secret_unreadable";
 
 interface SecretsFile {
   readonly version: 1;

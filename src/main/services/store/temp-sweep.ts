@@ -4,7 +4,7 @@ import type { Logger } from "@app/shared/log";
 import { errorCode, isMissing } from "../../log/error-code.ts";
 
 /** A temporary file of an atomic write to a JSON file. */
-export const ATOMIC_TMP_PATTERN = /^.+\.json\.[0-9a-f]{12}\.tmp$/s;
+const ATOMIC_TMP_PATTERN = /^.+\.json\.[0-9a-f]{12}\.tmp$/s;
 
 /** Removes what a process that died in the middle of a write left directly in a folder. */
 export async function sweepAtomicTemps(
