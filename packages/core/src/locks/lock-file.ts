@@ -118,6 +118,12 @@ export async function acquireLockAt(
   return refused();
 }
 
+/** Who holds the lock file now; null when it is free, or left by a process that is gone. */
+export async function lockHolderAt(path: string, ports: LockPorts): Promise<Lock | null> {
+  const lock = parseLock(await ports.files.readText(path));
+  return lock && holds(lock.pid, lock.startedAt, ports) ? lock : null;
+}
+
 /** Whether the process that a record names lives, and can be the one that wrote the record. */
 function holds(pid: number, startedAt: string, ports: LockPorts): boolean {
   const beforeStart = Date.parse(startedAt) < ports.machineStartedAt() - START_MARGIN_MS;

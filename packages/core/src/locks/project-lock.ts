@@ -1,8 +1,8 @@
 import { ensureExcludeLine } from "./git-exclude.ts";
-import { acquireLockAt } from "./lock-file.ts";
-import type { LockOwner, LockPorts, LockResult } from "./lock-file.ts";
+import { acquireLockAt, lockHolderAt } from "./lock-file.ts";
+import type { Lock, LockOwner, LockPorts, LockResult } from "./lock-file.ts";
 
-export const PROJECT_LOCK_FILE = ".project-lock.json";
+const PROJECT_LOCK_FILE = ".project-lock.json";
 const LOCK_LINE = `/${PROJECT_LOCK_FILE}`;
 const CLAIMS_LINE = `${LOCK_LINE}.takeover-*`;
 
@@ -22,3 +22,8 @@ export async function acquireProjectLock(
     ensureExcludeLine(project, ports, CLAIMS_LINE, [CLAIMS_LINE]),
   );
 }
+
+export const projectLockHolder = (
+  project: { readonly root: string },
+  ports: LockPorts,
+): Promise<Lock | null> => lockHolderAt(ports.files.join(project.root, PROJECT_LOCK_FILE), ports);

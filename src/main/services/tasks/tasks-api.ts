@@ -1,12 +1,11 @@
 import { cleanTitle } from "@app/shared/clean-title";
-import { COMPANY_PROJECT_ID } from "@app/shared/company/business";
 import { cutUnits } from "@app/shared/cut-text";
 import type { Handlers, IpcData } from "@app/shared/ipc/channels";
 import { IpcHandlerError } from "@app/shared/ipc/errors";
 import { TASK_TITLE_MAX } from "@app/shared/ipc/formats";
 import type { TaskRecord } from "@app/shared/persisted/files/tasks";
-import { POSTING_PROJECT_ID } from "@app/shared/publish/posting-workspace";
 import { errorName } from "../../headless/agents/error-name.ts";
+import { INTERNAL_PROJECT_IDS } from "./internal-projects.ts";
 import type { TasksApiDeps } from "./ports.ts";
 import { taskRefusal } from "./refusal.ts";
 import { liveView } from "./task-life.ts";
@@ -24,15 +23,12 @@ export interface TasksApi {
   readonly handlers: TasksHandlers;
 }
 
-/** The app's own chats have no tasks. */
-const INTERNAL_IDS: ReadonlySet<string> = new Set([POSTING_PROJECT_ID, COMPANY_PROJECT_ID]);
-
 export function createTasksApi(deps: TasksApiDeps): TasksApi {
   const { store, copies, history, archive, log } = deps;
   const view = (projectId: string, record: TaskRecord) => liveView(deps, projectId, record);
 
   async function checkProject(projectId: string): Promise<void> {
-    if (INTERNAL_IDS.has(projectId) || !(await deps.projectExists(projectId)))
+    if (INTERNAL_PROJECT_IDS.has(projectId) || !(await deps.projectExists(projectId)))
       throw taskRefusal("tasks.error.notFound");
   }
 

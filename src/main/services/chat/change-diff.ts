@@ -1,0 +1,26 @@
+import { insideRelative, isEnvFile } from "@app/core/files/project-paths";
+import { cutUnits } from "@app/shared/cut-text";
+import type { IpcRequest } from "@app/shared/ipc/channels";
+import type { ChatDeps } from "./ports.ts";
+import { badRequest, chatRefusal } from "./refusal.ts";
+
+const COMMIT = /^[0-9a-f]{7,64}$/;
+const MAX_PATCH = 200_000;
+
+/** What a run changed in one file. Secrets are never shown, also when they were committed. */
+export async function changeDiff(
+  { git, log }: Pick<ChatDeps, "git" | "log">,
+  folder: string | null,
+  { projectId, from, to, file }: IpcRequest<"chat.changeDiff">,
+): Promise<string> {
+  if (!COMMIT.test(from) || !COMMIT.test(to) || !insideRelative(file)) throw badRequest();
+  if (isEnvFile(file)) throw chatRefusal("chat.error.changeDenied", "forbidden");
+  try {
+    if (!git || folder === null) throw new Error("no_folder");
+    return cutUnits(await git(folder).patch(from, to, file), MAX_PATCH);
+  } catch (error) {
+    const message = error instanceof Error ? error.message : "unknown";
+    log.warn("chat_change_diff_failed", { projectId, error: message });
+    throw chatRefusal("errors.unknown");
+  }
+}

@@ -1,0 +1,132 @@
+import type { LockPorts } from "@app/core/locks/lock-file";
+import type { ProfileRegistry } from "@app/core/profiles/registry";
+import type { ChatRunKind } from "@app/core/prompt/lead-note";
+import type { RoleCandidate, TeamWeight } from "@app/core/team/chat-handoff";
+import type { TeamRoles } from "@app/core/team/checker-rule";
+import type { HeldRunMode } from "@app/shared/ipc/chat";
+import type { AppEvent } from "@app/shared/ipc/events";
+import type { ProjectView } from "@app/shared/ipc/projects";
+import type { TeamRunView } from "@app/shared/ipc/team";
+import type { Logger } from "@app/shared/log";
+import type { RunHandle, RunOptions } from "@app/shared/runs/adapter";
+import type { ProviderId, RunStatus } from "@app/shared/runs/run-events";
+import type { TeamStateName } from "@app/shared/team/team-phase";
+import type { Messages } from "../../brand/messages.ts";
+import type { ChatGit } from "../../headless/git/chat-git.ts";
+import type { RulesStore } from "../projects/rules-store.ts";
+import type { TaskCopies } from "../tasks/copies-port.ts";
+import type { TaskStore } from "../tasks/task-store.ts";
+import type { ChatHistory } from "./history.ts";
+
+type Later<T> = T | Promise<T>;
+
+/** The run mode that each task has chosen for each AI tool, kept while the program runs. */
+export interface RunModes {
+  start(provider: ProviderId): Promise<string>;
+  read(projectId: string, taskId: string, provider: ProviderId): Promise<HeldRunMode>;
+  set(
+    projectId: string,
+    taskId: string,
+    provider: ProviderId,
+    runMode: string,
+    expectGen?: number,
+  ): Promise<HeldRunMode & { readonly from: string; readonly stale?: true }>;
+  leavePlan(
+    projectId: string,
+    taskId: string,
+    provider: ProviderId,
+    expectGen?: number,
+  ): Promise<HeldRunMode & { readonly from: string; readonly left: boolean }>;
+}
+
+export interface ChatRunnerOptions extends ChatRunKind {
+  /** The folder of a task that works in a copy of the project. */
+  readonly copy?: { readonly folder: string };
+  /** Refuse the run rather than start it without a run mode. */
+  readonly modeRequired?: true;
+}
+
+/** Posts, for chats that write them. */
+export interface ChatPosts {
+  instructions(options: { readonly styleId?: string }): Later<string>;
+  knowsStyle(styleId: string): boolean;
+  /** The posts that a reply left in the project. */
+  keptPosts(projectPath: string, reply: string): Later<readonly string[]>;
+  /** The whole blocks in which the reply tells them. */
+  blockTexts(reply: string): readonly string[];
+}
+
+export type TeamStart =
+  | { readonly ok: true; readonly runId: string }
+  | { readonly ok: false; readonly key: string; readonly blockedBy?: string };
+
+/** The team of AI, as far as a chat has to do with it. */
+export interface ChatTeam {
+  isActive(projectId: string): Later<boolean>;
+  runState(projectId: string): Later<TeamStateName | null>;
+  view?(projectId: string): Later<TeamRunView | null>;
+  start(
+    projectId: string,
+    brief: string,
+    roles: TeamRoles,
+    weight?: TeamWeight,
+  ): Promise<TeamStart>;
+  /** Takes the user's notes on a plan that waits for them. */
+  planMessage?(runId: string, text: string): Promise<unknown>;
+}
+
+export interface ChatTasks {
+  readonly store: TaskStore;
+  readonly history: ChatHistory;
+  readonly copies?: Pick<TaskCopies, "prepareRun" | "unmergedTip" | "isClosing">;
+  /** Tells the page of the task. */
+  changed?(projectId: string, taskId: string): unknown;
+  autoMerge?(projectId: string, taskId: string): unknown;
+  merging?(projectId: string, taskId: string): boolean;
+  /** Tells the user, who may look elsewhere, that the task is done. */
+  ended?(projectId: string, taskId: string, status: RunStatus): unknown;
+}
+
+/** What the chat is built from. A step whose port is missing is left out. */
+export interface ChatDeps {
+  /** Also finds the folders of the app's own chats. */
+  getProject(projectId: string): Promise<ProjectView | null>;
+  isAdopting?(projectId: string): boolean;
+  /** Makes sure that the project has a history of its own. */
+  ensureRepo?(project: ProjectView): Promise<unknown>;
+  readonly registry: Pick<ProfileRegistry, "checkRun" | "get">;
+  readonly runModes?: RunModes;
+  runner(
+    project: ProjectView,
+    runId: () => string,
+    options: ChatRunnerOptions,
+  ): { start(options: RunOptions): RunHandle };
+  /** The name of the app's own folder in a project. */
+  readonly appFolder: string;
+  git?(folder: string): ChatGit;
+  /** Through which merges keep a folder to themselves. */
+  readonly lock?: LockPorts;
+  readonly messages?: Messages;
+  readonly tasks?: ChatTasks;
+  readonly post?: ChatPosts;
+  readonly company?: { guidePrompt(stage: number, message: string): Later<string> };
+  /** The info string of the block that hands work to the team. */
+  readonly teamTag?: string;
+  readonly team?: ChatTeam;
+  roleCandidates?(): Later<readonly RoleCandidate[]>;
+  readonly rules?: { readonly tag: string; readonly store: RulesStore };
+  readonly quota?: {
+    mark(profileId: string, resetAt?: string): Later<unknown>;
+    clear(profileId: string): Later<unknown>;
+  };
+  readonly login?: {
+    mark(profileId: string): Later<unknown>;
+    /** Clears only the mark that was there when `seen` was asked. */
+    clear(profileId: string, seen: number): Later<unknown>;
+    seen(profileId: string): number;
+  };
+  observedModel?(profileId: string, model: string): Later<unknown>;
+  emit(event: AppEvent): void;
+  readonly log: Logger;
+  readonly newId?: () => string;
+}

@@ -1,0 +1,205 @@
+import { randomBytes } from "node:crypto";
+import { cutUnits } from "@app/shared/cut-text";
+import type { IpcHandler } from "@app/shared/ipc/channels";
+import type { ChatSendRequest } from "@app/shared/ipc/chat";
+import { TASK_TITLE_MAX } from "@app/shared/ipc/formats";
+import type { TaskRecord } from "@app/shared/persisted/files/tasks";
+import type { RunOptions } from "@app/shared/runs/adapter";
+import { profileFailure } from "../accounts/profile-failure.ts";
+import { titleFromMessage, uniqueTitle } from "../tasks/task-titles.ts";
+import { checkAttachments, withAttachments } from "./attachments.ts";
+import { announceTask, sendNotice } from "./chat-run.ts";
+import type { ChatRun } from "./chat-run.ts";
+import type { ChatSlot, LiveChats } from "./live-chats.ts";
+import { messageKind } from "./message-kind.ts";
+import type { MessageKind } from "./message-kind.ts";
+import type { ChatDeps, ChatRunnerOptions } from "./ports.ts";
+import { chatRefusal } from "./refusal.ts";
+import { followRun } from "./run-loop.ts";
+import { runModeFor } from "./run-mode.ts";
+import { memorySession, taskSession } from "./session.ts";
+import { openTarget } from "./target.ts";
+import type { ChatTarget } from "./target.ts";
+import { createTeamNote } from "./team-note.ts";
+import { openWorkFolder } from "./work-folder.ts";
+import type { WorkFolder } from "./work-folder.ts";
+
+/** How long one run may take. */
+export const CHAT_TIMEOUT_MS = 30 * 60_000;
+
+/** A run with all that it needs: from here on nothing waits. */
+interface ReadyRun {
+  readonly run: ChatRun;
+  readonly options: RunOptions;
+  readonly runnerOptions: ChatRunnerOptions;
+  readonly notice: WorkFolder["notice"];
+  readonly styleKnown?: boolean;
+}
+
+const newRunId = () => `chat-${randomBytes(6).toString("hex")}`;
+
+/** Turns a message of the user into a run of an AI tool. The answer comes as soon as it has begun. */
+export function createSend(deps: ChatDeps, live: LiveChats): IpcHandler<"chat.send"> {
+  const { log, newId = newRunId } = deps;
+  const sessions = new Map<string, string>();
+  const teamNote = createTeamNote(deps);
+
+  async function prepare(
+    request: ChatSendRequest,
+    kind: MessageKind,
+    slot: ChatSlot,
+  ): Promise<ReadyRun> {
+    const { projectId, profileId, text, attachments, postStyle, model, effort } = request;
+    const target = await openTarget(deps, live, slot, kind.internal);
+    const { project, task, isCopy } = target;
+    const { provider } = await deps.registry.checkRun(profileId).catch((error: unknown) => {
+      throw profileFailure(error);
+    });
+    const mode = kind.hasRunMode ? await runModeFor(deps.runModes, request, provider, log) : null;
+    await checkAttachments(project, deps.appFolder, attachments);
+    const writer = request.postMode && kind.stage === null ? deps.post : undefined;
+    const instructions = await live.step(
+      writer?.instructions({ ...(postStyle !== undefined && { styleId: postStyle }) }),
+    );
+
+    const work = await live.step<WorkFolder>(
+      kind.stage === null
+        ? openWorkFolder(deps, live, target, mode?.access === "read-only")
+        : { folder: project.path, before: { kind: "apart" }, heldByTeam: false, notice: null },
+    );
+    const { folder, before, heldByTeam, notice } = work;
+    const readOnly = kind.stage !== null || heldByTeam || mode?.access === "read-only";
+    live.workIn(slot, folder);
+
+    const runId = newId();
+    const session =
+      task && deps.tasks
+        ? taskSession(
+            deps.tasks.store,
+            { projectId, task, profileId, provider, folder, runId },
+            log,
+          )
+        : memorySession(sessions, projectId, profileId, kind.stage);
+    const resumeId = request.newConversation ? undefined : session.resumeId;
+    const prompt = await promptFor(request, kind, target, instructions);
+    if (task) await live.step(keepMessage(task, request));
+    const isPlain = !kind.internal && !isCopy;
+    const statusNote = isPlain ? await live.step(teamNote(projectId)) : undefined;
+
+    return {
+      run: {
+        id: runId,
+        slot,
+        project,
+        task,
+        isCopy,
+        internal: kind.internal,
+        profileId,
+        text,
+        session,
+        before,
+        writesPosts: instructions !== undefined,
+      },
+      options: {
+        provider,
+        profileId,
+        cwd: folder,
+        prompt,
+        role: "builder",
+        access: readOnly ? "read-only" : "edit",
+        timeoutMs: CHAT_TIMEOUT_MS,
+        ...(resumeId !== undefined && { resumeId }),
+        ...(kind.command && { verbatim: true }),
+        ...(mode && !heldByTeam && { runMode: mode.id }),
+        ...((model !== undefined || effort !== undefined) && {
+          runChoice: {
+            ...(model !== undefined && { model }),
+            ...(effort !== undefined && { effort }),
+          },
+        }),
+      },
+      runnerOptions: {
+        internal: kind.internal,
+        ...(isCopy && { copy: { folder } }),
+        ...(statusNote !== undefined && { statusNote }),
+        ...(kind.hasRunMode && { modeRequired: true }),
+      },
+      notice,
+      ...(postStyle !== undefined && {
+        styleKnown: instructions !== undefined && writer?.knowsStyle(postStyle) === true,
+      }),
+    };
+  }
+
+  async function promptFor(
+    { text, attachments }: ChatSendRequest,
+    { command, stage }: MessageKind,
+    { project, isCopy }: ChatTarget,
+    instructions: string | undefined,
+  ): Promise<string> {
+    if (command) return text;
+    const message = withAttachments(text, attachments, project, isCopy);
+    const prompt = instructions === undefined ? message : `${instructions}\n\n${message}`;
+    return stage === null || !deps.company ? prompt : deps.company.guidePrompt(stage, prompt);
+  }
+
+  /** Names a new task after its first message, and keeps the message. */
+  async function keepMessage(task: TaskRecord, request: ChatSendRequest): Promise<void> {
+    const { projectId, profileId, text, attachments, model, effort } = request;
+    await deps.tasks?.store.update(projectId, task.id, (record, others) => {
+      const named = { ...record, lastProfileId: profileId };
+      if (record.title !== "" || record.titleSet) return named;
+      const title = uniqueTitle(titleFromMessage(text), others);
+      return { ...named, title: cutUnits(title, TASK_TITLE_MAX) };
+    });
+    await deps.tasks?.history.append(projectId, task.id, {
+      type: "user",
+      text,
+      attachments,
+      profileId,
+      ...(model !== undefined && { model }),
+      ...(effort !== undefined && { effort }),
+    });
+  }
+
+  function start(ready: ReadyRun, { postStyle }: ChatSendRequest): void {
+    const { run, options, runnerOptions, notice, styleKnown } = ready;
+    const { id, slot, project, task } = run;
+    live.refuseWhenClosing();
+    const handle = deps.runner(project, () => id, runnerOptions).start(options);
+    slot.run = { id, handle, done: followRun(deps, live, run, handle) };
+    log.info("chat_started", {
+      projectId: project.id,
+      runId: id,
+      provider: options.provider,
+      access: options.access,
+      resume: options.resumeId !== undefined,
+      runMode: options.runMode,
+      taskId: task?.id,
+      styleId: styleKnown === false ? "unknown" : postStyle,
+      styleKnown,
+    });
+    announceTask(deps, project.id, slot.taskId);
+    if (notice) sendNotice(deps, run, notice);
+  }
+
+  return async (request) => {
+    live.refuseWhenClosing();
+    const { projectId, taskId } = request;
+    const kind = messageKind(request, deps.company !== undefined);
+    if (deps.isAdopting?.(projectId)) throw chatRefusal("chat.error.busy");
+    const slot = live.claim(projectId, taskId, !kind.internal && deps.tasks !== undefined);
+    try {
+      const ready = await prepare(request, kind, slot);
+      start(ready, request);
+      const { run, styleKnown } = ready;
+      return { runId: run.id, ...(styleKnown !== undefined && { styleKnown }) };
+    } catch (error) {
+      if (!slot.run) {
+        live.free(slot);
+        announceTask(deps, projectId, slot.taskId);
+      }
+      throw error;
+    }
+  };
+}

@@ -1,0 +1,66 @@
+import { teamStatusNote } from "@app/core/team/status-note";
+import type { TeamStatusInput } from "@app/core/team/status-note";
+import type { TeamRunView } from "@app/shared/ipc/team";
+import { errorName } from "../../headless/agents/error-name.ts";
+import type { ChatDeps } from "./ports.ts";
+
+const actionKey = (action: string): string => `ui.team.stop.action.${action}.label`;
+
+/** The texts of the buttons that the user sees on the team's card. */
+export function teamNoteButtonKeys(view: TeamRunView): readonly string[] {
+  const { state, stop, job } = view;
+  if (view.stopped) return [];
+  if (state === "stopped") {
+    if (!stop || stop.decided !== undefined) return [];
+    const others = stop.offered.filter((action) => action !== stop.recommend);
+    return [...(stop.recommend === null ? [] : [stop.recommend]), ...others].map(actionKey);
+  }
+  if (state === "passed") return job && job.index < job.total ? ["ui.team.continue"] : [];
+  if (state === "planned") return ["ui.team.approve", "ui.team.plan.revise", "ui.team.plan.drop"];
+  return view.errorKey === undefined ? ["ui.team.stop"] : ["ui.team.continue", "ui.team.stop"];
+}
+
+/** Tells the AI of a chat what the project's team is doing; undefined without a team run. */
+export function createTeamNote({ team, messages, log }: ChatDeps) {
+  const missing = new Set<string>();
+
+  /** Null, and told once in the log, when the text is missing. */
+  function labelOf(key: string): string | null {
+    const label = messages?.(key) ?? "";
+    if (label !== "" && label !== key) return label;
+    if (!missing.has(key)) log.warn("team_note_label_missing", { key });
+    missing.add(key);
+    return null;
+  }
+
+  function stopOf({ state, stop }: TeamRunView): TeamStatusInput["stop"] {
+    if (state !== "stopped" || !stop) return undefined;
+    const { reason, recommend } = stop;
+    if (stop.decided !== undefined) return { reason, recommendLabel: "-", decided: true };
+    const recommendLabel = recommend === null ? null : labelOf(actionKey(recommend));
+    return recommendLabel === null ? undefined : { reason, recommendLabel, decided: false };
+  }
+
+  return async (projectId: string): Promise<string | undefined> => {
+    if (!team?.view || !messages) return undefined;
+    try {
+      const view = await team.view(projectId);
+      if (!view) return undefined;
+      const stop = stopOf(view);
+      const { state, stopped = false, question, errorKey, job } = view;
+      const note = teamStatusNote({
+        state,
+        stopped,
+        question: question !== undefined,
+        buttons: teamNoteButtonKeys(view).flatMap((key) => labelOf(key) ?? []),
+        ...(stop && { stop }),
+        ...(errorKey !== undefined && { errorKey }),
+        ...(job && { job }),
+      });
+      return note ?? undefined;
+    } catch (error) {
+      log.warn("chat_status_note_failed", { name: errorName(error) });
+      return undefined;
+    }
+  };
+}
