@@ -17,6 +17,7 @@ const STAY = `node -e "require('fs').writeFileSync('pid', String(process.pid)); 
 const scenarios: Readonly<Record<string, Scenario>> = {
   stay: [{ say: "I begin. " }, { run: STAY }, { hang: true }],
   silent: [{ hang: true }],
+  server: [{ background: 3_600 }, { say: "The shop is open on port 3000." }],
   "no-repository": [{ warn: "Not inside a trusted directory", crash: 1 }],
   "too-old": [{ warn: "error: unexpected argument '--json' found", crash: 2 }],
 };
@@ -149,6 +150,13 @@ test.concurrent("a tool that has told its result but stays is ended, and its out
   expect(last(events)).toMatchObject({ type: "run_finished", status: "success" });
   expect(isPidAlive(fresh.tools.notes().find((note) => note.call)!.pid)).toBe(false);
   fresh.remove();
+});
+
+test("a time limit leaves the outcome of a run that only waits for its server", async () => {
+  const options = world.options("claude", "[[server]]", { timeoutMs: 700 });
+  const events = await collect(world.adapter("claude").startRun(options));
+  expect(errors(events)).toEqual([]);
+  expect(last(events)).toMatchObject({ type: "run_finished", status: "success" });
 });
 
 test("a run that is interrupted before it is read starts nothing", async () => {

@@ -30,6 +30,8 @@ import type { Semaphore, SlotWait } from "./semaphore.ts";
 const CODEX_STALL_MS = 600_000;
 /** Claude Code is known to tell its result and then stay: a tool that is done gets this long to leave. */
 const LEAVE_MS = 10_000;
+/** It also waits for its background commands, and a server never ends: silence this long ends the wait. */
+const BACKGROUND_MS = 600_000;
 
 export const PARSERS: Readonly<Record<ProviderId, (options: ParserOptions) => RunParser>> = {
   claude: claude.createParser,
@@ -152,7 +154,7 @@ export function createRunHandle(
         client?.cancel();
         process.endLogged();
       });
-    const letLeave = (): void => process.after("leave", LEAVE_MS, () => process.endLogged());
+    const letLeave = (ms = LEAVE_MS): void => process.after("leave", ms, () => process.endLogged());
     const watchSilence = (): void => {
       if (provider === "codex" && options.access === "edit")
         stopAfter("stall", deps.codexStallMs ?? CODEX_STALL_MS);
@@ -216,6 +218,7 @@ export function createRunHandle(
         if (dropped()) continue;
         log.readLine(line);
         yield* take(parser.push(line));
+        if (parser.holdsResult?.()) letLeave(BACKGROUND_MS);
       }
     }
 
@@ -233,6 +236,7 @@ export function createRunHandle(
           case "interrupt":
             return [[finished("interrupted")]];
           case "timeout":
+            if (parser.holdsResult?.()) break; // it had an outcome, and only waited
             return [failed("timeout", "timeout_ms")];
           case "stall": {
             if (plan.sandbox === "mxc") deps.codexStalled?.(plan.account.profile);

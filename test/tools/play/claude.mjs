@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { startApprover } from "./approver.mjs";
 import { isInside, perform } from "./perform.mjs";
 import { sample } from "./sample.mjs";
-import { leave, login, print, readInput, standIn, valueOf } from "./stand-in.mjs";
+import { leave, login, print, readInput, sleep, standIn, valueOf } from "./stand-in.mjs";
 
 const MODEL = "claude-opus-5-6";
 const VALUES = [
@@ -108,6 +108,7 @@ class Run {
   #ids = 0;
   #open = null;
   #todo = [];
+  #background = 0;
 
   constructor(session, memory, args, tool) {
     this.session = session;
@@ -288,6 +289,13 @@ class Run {
     });
   }
 
+  /** A command that goes on behind the answer; the tool stays until it has ended. */
+  background(seconds) {
+    const task = { task_id: "task-1", task_type: "local_bash" };
+    this.#tell({ type: "system", subtype: "task_started", is_backgrounded: true, ...task });
+    this.#background = seconds;
+  }
+
   fail(kind, resets = 3600) {
     const [error, text] = FAILURES[kind];
     if (kind === "quota") {
@@ -309,7 +317,7 @@ class Run {
     return this.#end(result, this.#answers + 1, stay);
   }
 
-  #end(result, answers, stay = false) {
+  async #end(result, answers, stay = false) {
     const spent = { input: 100 * answers, output: 20 * answers };
     const total = {
       input: this.memory.input + spent.input,
@@ -337,7 +345,9 @@ class Run {
       model_usage_since_last_result: answers ? of(spent) : {},
     });
     this.approver?.stop();
-    return stay ? undefined : leave(result.is_error ? 1 : 0);
+    if (stay) return;
+    await sleep(this.#background * 1000);
+    await leave(result.is_error ? 1 : 0);
   }
 
   /** The account's usage, which costs neither a turn nor money. */

@@ -113,6 +113,7 @@ export async function perform({ tool, steps, prompt, access, voice }) {
       Object.assign(seen, { result: text, outcome: allow ? "approved" : "refused" });
     }
     if (step.leave !== undefined) tool.note({ left: leaveChild(step.leave) });
+    if (step.background !== undefined) voice.background?.(step.background);
     if (step.fail) return voice.fail(step.fail, step.resets);
     if (step.crash !== undefined) return leave(step.crash);
     if (step.hang) return hang();

@@ -350,5 +350,6 @@ export function createParser(options?: ParserOptions): RunParser {
       held && !state.finished
         ? [state.finish(held.status, held.structured)]
         : state.endWithoutResult(exitCode),
+    holdsResult: () => held !== null && !state.finished,
   };
 }

@@ -13,6 +13,8 @@ export interface RunParser {
   readonly push: (line: string) => readonly RunEvent[];
   /** Once, after the process has ended; -1 stands for no exit code. */
   readonly end: (exitCode: number, stderr: string) => readonly RunEvent[];
+  /** A result has been told, and only work in the background may still follow it. */
+  readonly holdsResult?: () => boolean;
 }
 
 /** Tokens that a conversation had used before this run; the tool counts on from there. */
