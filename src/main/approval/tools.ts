@@ -19,6 +19,7 @@ export const NO_RISK_TOOLS: ReadonlySet<string> = new Set([
   "ToolSearch",
 ]);
 export const ASK_USER_QUESTION = "AskUserQuestion";
+export const PLAN_TOOL = "ExitPlanMode";
 
 export const LOGGED_TOOLS: ReadonlySet<string> = new Set([
   ...SHELL_TOOLS,
