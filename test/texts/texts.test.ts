@@ -1,5 +1,5 @@
 /** What people read: every key the program asks for has a text in both languages, fit to be read. */
-import { readFileSync } from "node:fs";
+import { readdirSync, readFileSync } from "node:fs";
 import path from "node:path";
 import { createTranslator, type TextVars } from "@app/renderer/foundation/translator";
 import type { WorkingStep } from "@app/renderer/foundation/working-step";
@@ -165,6 +165,23 @@ test("the card of a failed run is there for every category and detail", () => {
     ),
   );
   expect(keys.filter((key) => !Object.hasOwn(vi, key))).toEqual([]);
+});
+
+/** A key written out in the sources, as other names with dots (channels, events) never are. */
+const WRITTEN_KEY =
+  /["'`]((?:(?:ui|errors|common|setup\.(?:fix|install|loginWait)|teamRun)\.|\w+\.error\.)[\w.-]*\w)["'`]/g;
+
+test("every key written in the sources has a text", () => {
+  const without = ["packages", "src", "renderer"].flatMap((folder) =>
+    readdirSync(path.join(root, folder), { recursive: true, encoding: "utf8" })
+      .filter((file) => /(?<!\.test)\.tsx?$/.test(file) && !/node_modules|testing/.test(file))
+      .flatMap((file) => [
+        ...readFileSync(path.join(root, folder, file), "utf8").matchAll(WRITTEN_KEY),
+      ])
+      .map(([, key]) => key!)
+      .filter((key) => !Object.hasOwn(vi, key)),
+  );
+  expect([...new Set(without)]).toEqual([]);
 });
 
 const holes = (text = "") => [...new Set(text.match(/\{\w+\}/g))].sort().join(" ");
