@@ -1,7 +1,6 @@
 /** What people read: every key the program asks for has a text in both languages, fit to be read. */
 import { readdirSync, readFileSync } from "node:fs";
 import path from "node:path";
-import { createTranslator, type TextVars } from "@app/renderer/foundation/translator";
 import type { WorkingStep } from "@app/renderer/foundation/working-step";
 import { ROUTES } from "@app/renderer/shell/routes";
 import { SIDEBAR_FILTERS } from "@app/renderer/shell/sidebar-layout";
@@ -31,21 +30,7 @@ import { RUN_MODES } from "@app/shared/runs/run-modes";
 import { TEAM_PHASES, TEAM_STATE_NAMES } from "@app/shared/team/team-phase";
 import { TESTER_KINDS } from "@app/shared/team/tester-kinds";
 import { expect, test } from "vitest";
-
-const root = path.resolve(import.meta.dirname, "../..");
-const texts = (file: string): Readonly<Record<string, string>> =>
-  JSON.parse(readFileSync(path.join(root, file), "utf8"));
-
-const vi = texts("brand/locales/vi.json");
-const en = texts("brand/locales/en.json");
-/** The written reports of a team are Vietnamese only. */
-const reports = texts("team/locales/vi.json");
-
-/** A key's beginning, what it goes on with, and what its text may hold. */
-type Composed = readonly [prefix: string, ids: readonly (string | number)[], vars?: TextVars];
-
-const ends = (ids: readonly string[], ...tails: readonly string[]) =>
-  ids.flatMap((id) => tails.map((tail) => `${id}.${tail}`));
+import { en, ends, faults, reports, root, vi, type Composed } from "./messages.ts";
 
 const WORKING_STEPS: Readonly<Record<WorkingStep, true>> = {
   thinking: true,
@@ -122,16 +107,6 @@ const inReports: readonly Composed[] = [
   ["stop.action.", ends(TEAM_STOP_ACTIONS, "label", "explain")],
   ["report.item.override.", ["missing", "check_failed", "no_evidence"]],
 ];
-
-/** The keys without a text, and the texts that ask for more than they are given. */
-function faults(messages: Readonly<Record<string, string>>, asked: readonly Composed[]) {
-  const t = createTranslator(messages);
-  return asked.flatMap(([prefix, ids, vars]) =>
-    ids
-      .map((id) => `${prefix}${id}`)
-      .filter((key) => !Object.hasOwn(messages, key) || /\{\w+\}/.test(t(key, vars))),
-  );
-}
 
 test("every key that is composed at run time has a text that its values fill", () => {
   expect(faults(vi, composed)).toEqual([]);
