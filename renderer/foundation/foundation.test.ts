@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { ipcErrorKey } from "./ipc-error-key.ts";
 import { attachOnce, modelFor } from "./model.ts";
 import type { PageBridge } from "./page-bridge.ts";
+import { readImageFiles } from "./read-image-files.ts";
 import { createStore } from "./store.ts";
 import { createTranslator } from "./translator.ts";
 import { formatElapsed } from "./working-indicator.tsx";
@@ -74,6 +75,24 @@ test.each([
   [{ type: "tool_call", kind: "other", target: "a" }, "thinking"],
   [{ type: "tool_result", ok: true }, "thinking"],
 ] as const)("after %j an AI is %s", (last, step) => expect(workingStep(last)).toBe(step));
+
+test("reads picked images, names the nameless, and sends no file that is too large", async () => {
+  const files = [
+    new File(["a"], "", { type: "image/png" }),
+    new File(["b"], "quét.PDF", { type: "application/octet-stream" }),
+    new File(["c"], "a.txt", { type: "text/plain" }),
+    new File([new Uint8Array(10_500_001)], "lớn.jpg", { type: "image/jpeg" }),
+    new File([new Uint8Array(40_000)], "vừa.jpg", { type: "image/jpeg" }),
+  ];
+  const read = await readImageFiles(files, true);
+  expect(read.map(({ name, dataBase64 }) => [name, atob(dataBase64).length])).toEqual([
+    ["image.png", 1],
+    ["quét.PDF", 1],
+    ["lớn.jpg", 0],
+    ["vừa.jpg", 40_000],
+  ]);
+  expect((await readImageFiles(files)).map(({ name }) => name)).not.toContain("quét.PDF");
+});
 
 test("times and file names are shown as people write them", () => {
   const local = new Date(2026, 11, 23, 14, 5).toISOString();

@@ -3,6 +3,7 @@ import type { ReactNode } from "react";
 import { useT } from "../foundation/text.tsx";
 import type { TextVars } from "../foundation/translator.ts";
 import { classNames } from "./class-names.ts";
+import { useFocusReturn } from "./focus-return.ts";
 import { useOverlay } from "./overlay-count.ts";
 
 export interface DialogProps {
@@ -18,11 +19,15 @@ export interface DialogProps {
 export function Dialog({ open, onClose, titleKey, vars, wide, children }: DialogProps) {
   const t = useT();
   useOverlay(open);
+  const focusReturn = useFocusReturn(open);
   return (
     <Primitive.Root open={open} onOpenChange={(next) => !next && onClose()}>
       <Primitive.Portal>
         <Primitive.Viewport className="overlay">
-          <Primitive.Popup className={classNames("dialog", wide && "dialog-wide")}>
+          <Primitive.Popup
+            className={classNames("dialog", wide && "dialog-wide")}
+            finalFocus={focusReturn}
+          >
             <Primitive.Title className="section-title">{t(titleKey, vars)}</Primitive.Title>
             {children}
           </Primitive.Popup>

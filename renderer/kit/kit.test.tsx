@@ -1,14 +1,18 @@
+import { useState } from "react";
 import { beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { Gallery, GALLERY_TEXTS } from "../testing/gallery.tsx";
 import { accessibilityFaults, controlsBeyondTab } from "../testing/page-checks.ts";
 import { renderPage } from "../testing/render-page.tsx";
+import { testMessages } from "../testing/scripted-bridge.ts";
 import { Button } from "./button.tsx";
 import { observeControls, type ProbedControl } from "./control-probe.ts";
 import { Dialog } from "./dialog.tsx";
 import { FileButton } from "./file-button.tsx";
 import { overlayCount } from "./overlay-count.ts";
+import { Popover } from "./popover.tsx";
 import { Select } from "./select.tsx";
+import { Tooltip } from "./tooltip.tsx";
 
 const press = (keys: string) => userEvent.keyboard(keys);
 const role = page.getByRole.bind(page);
@@ -138,6 +142,56 @@ test("a dialog asks to close, stays until its caller closes it, and counts while
   await screen.unmount();
   off();
   expect(counts).toEqual([1, 0]);
+});
+
+test("a menu gives way to the dialog it opens, and a list lies over its dialog", async () => {
+  const onChange = vi.fn();
+  function Layers() {
+    const [open, setOpen] = useState<"menu" | "dialog">();
+    return (
+      <>
+        <Popover
+          open={open === "menu"}
+          onOpenChange={(next) => setOpen(next ? "menu" : undefined)}
+          trigger={<Button>Thêm</Button>}
+        >
+          <Button onClick={() => setOpen("dialog")}>Chuyển việc</Button>
+        </Popover>
+        <Dialog open={open === "dialog"} onClose={() => setOpen(undefined)} titleKey="nav.projects">
+          <Select
+            name="to"
+            label="Chuyển đến"
+            value="a"
+            options={["a", "b"].map((value) => ({ value, label: `Dự án ${value}` }))}
+            onChange={onChange}
+          />
+        </Dialog>
+      </>
+    );
+  }
+  await renderPage(<Layers />);
+  const opener = role("button", { name: "Thêm" });
+  focus(opener);
+  await press("{Enter}");
+  await expect.element(role("button", { name: "Chuyển việc" })).toHaveFocus();
+  await press("{Enter}");
+  await expect.element(role("combobox", { name: "Chuyển đến" })).toHaveFocus();
+  await role("combobox", { name: "Chuyển đến" }).click();
+  await role("option", { name: "Dự án b" }).click();
+  expect(onChange).toHaveBeenCalledWith("b");
+  await press("{Escape}");
+  await expect.element(role("dialog")).not.toBeInTheDocument();
+  await expect.element(opener).toHaveFocus();
+});
+
+test("a tooltip comes by keyboard too", async () => {
+  await renderPage(
+    <Tooltip textKey="nav.home">
+      <Button>Về</Button>
+    </Tooltip>,
+  );
+  await press("{Tab}");
+  await expect.element(page.getByText(testMessages["nav.home"]!)).toBeVisible();
 });
 
 test("a select gives back any text as it was written, the empty one too", async () => {

@@ -1,8 +1,9 @@
 import { Popover as Primitive } from "@base-ui/react/popover";
-import { cloneElement, useRef, type ReactElement, type ReactNode } from "react";
+import { cloneElement, useId, useRef, type ReactElement, type ReactNode } from "react";
 import { useT } from "../foundation/text.tsx";
 import type { TextVars } from "../foundation/translator.ts";
 import { classNames } from "./class-names.ts";
+import { openedBy, triggerIn } from "./focus-return.ts";
 
 export interface PopoverProps {
   readonly open: boolean;
@@ -31,6 +32,7 @@ export function Popover({
   children,
 }: PopoverProps) {
   const t = useT();
+  const id = useId();
   const anchor = useRef<HTMLSpanElement>(null);
 
   const change = (next: boolean, details: Primitive.Root.ChangeEventDetails) => {
@@ -48,6 +50,7 @@ export function Popover({
       {/* oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions */}
       <span
         ref={anchor}
+        id={id}
         className={classNames("popover-trigger", triggerClassName)}
         onClick={() => onOpenChange(!open)}
       >
@@ -64,7 +67,8 @@ export function Popover({
         >
           <Primitive.Popup
             className="popover"
-            finalFocus={() => anchor.current?.querySelector<HTMLElement>("button, [tabindex]")}
+            finalFocus={() => triggerIn(anchor.current)}
+            {...openedBy(id)}
           >
             {titleKey && (
               <Primitive.Title className="popover-title">{t(titleKey, vars)}</Primitive.Title>

@@ -5,9 +5,10 @@ import { render } from "vitest-browser-react";
 import "../styles/styles.css";
 import { Root } from "../foundation/root.tsx";
 import type { ScreenProps, Screens } from "../foundation/screen.ts";
+import { createTranslator } from "../foundation/translator.ts";
 import { PageTitle } from "../kit/text.tsx";
 import { accessibilityFaults, controlsBeyondTab } from "../testing/page-checks.ts";
-import { createScriptedBridge } from "../testing/scripted-bridge.ts";
+import { createScriptedBridge, testMessages } from "../testing/scripted-bridge.ts";
 import { createRepeatCounter, noticeFromIpcError } from "./notices/notice-record.ts";
 import { RecoveryNotice } from "./notices/recovery-notice.tsx";
 import { openGuide, openHealth } from "./open-buses.ts";
@@ -15,6 +16,7 @@ import { postingHandoff, takeSettingsSection } from "./route-handoff.ts";
 import { routeHooks } from "./route-hooks.ts";
 import { ROUTES } from "./routes.ts";
 
+const t = createTranslator(testMessages);
 const role = page.getByRole.bind(page);
 const title = (name: string) => role("heading", { level: 1, name });
 
@@ -54,7 +56,7 @@ afterEach(() => vi.restoreAllMocks());
 
 async function openShell(bridge = createScriptedBridge()) {
   await render(<Root bridge={bridge} screens={screens} />);
-  await expect.element(title("Trang chủ")).toBeVisible();
+  await expect.element(title(t("nav.home"))).toBeVisible();
   return bridge;
 }
 
@@ -75,11 +77,11 @@ test("names the window, speaks its language, and offers the screens that exist",
       expect(document.querySelector("[data-route]")).toHaveAttribute("data-route", route);
       expect(await accessibilityFaults()).toEqual([]);
     }
-    await role("button", { name: "Thu gọn thanh bên" }).click();
+    await role("button", { name: t("ui.sidebar.collapse") }).click();
     expect(
       document.querySelectorAll("[data-rail-item=laBan], [data-rail-item=accounts]"),
     ).toHaveLength(0);
-    await role("button", { name: "Mở rộng thanh bên" }).click();
+    await role("button", { name: t("ui.sidebar.expand") }).click();
   }
 });
 
@@ -95,15 +97,15 @@ test("a screen that throws leaves the rest working, and comes back when asked", 
   vi.spyOn(console, "error").mockImplementation(() => {}); // the view library reports the throw
   await openShell();
   broken = true;
-  await role("button", { name: "Website" }).click();
-  await expect.element(role("heading", { name: "Màn hình này vừa gặp trục trặc" })).toBeVisible();
+  await role("button", { name: t("nav.website") }).click();
+  await expect.element(role("heading", { name: t("ui.crash.title") })).toBeVisible();
   expect(await accessibilityFaults()).toEqual([]);
-  await role("button", { name: "Về trang chủ" }).click();
-  await expect.element(title("Trang chủ")).toBeVisible();
-  await role("button", { name: "Website" }).click();
+  await role("button", { name: t("ui.crash.home") }).click();
+  await expect.element(title(t("nav.home"))).toBeVisible();
+  await role("button", { name: t("nav.website") }).click();
   broken = false;
-  await role("button", { name: "Mở lại màn hình" }).click();
-  await expect.element(title("Website")).toBeVisible();
+  await role("button", { name: t("ui.crash.retry") }).click();
+  await expect.element(title(t("nav.website"))).toBeVisible();
 });
 
 test("hands a value to the next screen, and tells who hides behind the page first", async () => {
@@ -117,9 +119,9 @@ test("hands a value to the next screen, and tells who hides behind the page firs
   ];
   await openShell();
   await role("button", { name: "Viết bài cho việc này" }).click();
-  await expect.element(title("Đăng bài")).toBeVisible();
+  await expect.element(title(t("nav.posting"))).toBeVisible();
   expect(postingHandoff()).toEqual({ from: { stage: 3, task: "ask-five" } });
-  await role("button", { name: "Website" }).click();
+  await role("button", { name: t("nav.website") }).click();
   expect(postingHandoff()).toBeUndefined();
   offs.forEach((off) => off());
   expect(heard).toEqual(["route_hook_failed", "posting", "route_hook_failed", "website"]);
@@ -128,7 +130,7 @@ test("hands a value to the next screen, and tells who hides behind the page firs
 test("follows the buses and the main process's events", async () => {
   const bridge = await openShell();
   openHealth();
-  await expect.element(title("Cài đặt")).toBeVisible();
+  await expect.element(title(t("nav.settings"))).toBeVisible();
   expect([takeSettingsSection(), takeSettingsSection()]).toEqual(["health", undefined]);
 
   openGuide("codex#sandbox");
@@ -138,19 +140,21 @@ test("follows the buses and the main process's events", async () => {
   });
 
   bridge.emit({ kind: "taskFocus", projectId: "p1", taskId: "t1" });
-  await expect.element(title("Dự án")).toBeVisible();
+  await expect.element(title(t("nav.projects"))).toBeVisible();
 
   bridge.emit({ kind: "app_error", category: "network" });
   bridge.emit({ kind: "app_error", category: "timeout" });
-  const dialog = role("alertdialog", { name: "Ứng dụng vừa gặp trục trặc" });
-  await expect.element(dialog).toHaveTextContent("Việc này kéo dài quá lâu");
-  await expect.element(role("button", { name: "Đã hiểu" })).toHaveFocus();
+  const dialog = role("alertdialog", { name: t("errors.explain.title") });
+  await expect.element(dialog).toHaveTextContent(t("errors.category.timeout"));
+  await expect.element(role("button", { name: t("errors.explain.close") })).toHaveFocus();
   expect(await accessibilityFaults()).toEqual([]);
   await userEvent.keyboard("{Enter}");
   await expect.element(dialog).not.toBeInTheDocument();
 
   bridge.emit({ kind: "held_drained", count: 2 });
-  await expect.element(role("status")).toHaveTextContent("Đã gửi 2 bài");
+  await expect
+    .element(role("status"))
+    .toHaveTextContent(t("ui.publish.held.drained", { count: 2 }));
 });
 
 test("a failure that comes back offers the way to us, and takes one press at a time", async () => {
@@ -179,12 +183,12 @@ test("a failure that comes back offers the way to us, and takes one press at a t
   }
 
   await render(<Root bridge={bridge} screens={{ home: Failing }} />);
-  const again = role("button", { name: "Thử lại" });
+  const again = role("button", { name: t("ui.notice.retry") });
   await expect.element(again).toBeVisible();
   expect(document.querySelector("[data-notice-escalated]")).toBeNull();
 
   await role("button", { name: "Hỏng lần nữa" }).click();
-  await expect.element(page.getByText("Vẫn chưa được.")).toBeVisible();
+  await expect.element(page.getByText(t("ui.notice.escalated"))).toBeVisible();
   (again.element() as HTMLElement).focus();
   await userEvent.keyboard("{Enter}{Enter}");
   expect(retry).toHaveBeenCalledTimes(1);
@@ -193,10 +197,10 @@ test("a failure that comes back offers the way to us, and takes one press at a t
   await userEvent.keyboard("{Enter}");
   expect(retry).toHaveBeenCalledTimes(2);
 
-  await role("button", { name: "Mở thư mục nhật ký" }).click();
-  await expect.element(page.getByText("Phần này chưa dùng được trong bản hiện tại.")).toBeVisible();
-  await role("button", { name: "Chép thông tin lỗi" }).click();
-  await expect.element(role("button", { name: "Mở trang góp ý" })).toBeVisible();
+  await role("button", { name: t("ui.common.openLogFolder") }).click();
+  await expect.element(page.getByText(t("ui.error.not_implemented"))).toBeVisible();
+  await role("button", { name: t("ui.notice.feedback") }).click();
+  await expect.element(role("button", { name: t("ui.notice.openFeedback") })).toBeVisible();
   expect(bridge.calls.at(-1)).toEqual({
     channel: "feedback.copyDiagnostics",
     request: { projectId: "p1" },

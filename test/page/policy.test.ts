@@ -93,15 +93,14 @@ test("the window's page boots in the brand's colours and font", async () => {
       },
     ),
   );
-  await page.getByRole("navigation", { name: "Điều hướng" }).waitFor();
+  await page.getByRole("navigation").waitFor();
   await page.evaluate(() => document.fonts.ready);
   expect(await page.title()).toBe(brand.productName);
   expect(
     await page.evaluate(() => document.fonts.check('16px "Source Sans 3 Variable"', "Tiếng Việt")),
   ).toBe(true);
-  expect(await page.evaluate(() => getComputedStyle(document.body).backgroundColor)).toBe(
-    "rgb(250, 248, 245)",
-  );
+  const canvas = () => getComputedStyle(document.documentElement).getPropertyValue("--ui-canvas");
+  expect(await page.evaluate(canvas)).toBe(brand.colors.background);
   expect(complaints).toEqual([]);
 });
 
