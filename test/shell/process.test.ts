@@ -2,7 +2,7 @@ import { spawn, type ChildProcess } from "node:child_process";
 import { mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
 import path from "node:path";
-import { afterEach, beforeAll, expect, test } from "vitest";
+import { afterEach, beforeAll, expect, onTestFinished, test } from "vitest";
 import { build } from "vite";
 import { bridge, newFolder, pages, workersIn } from "./desk.ts";
 import { startScreen } from "./screen.ts";
@@ -80,6 +80,7 @@ test("a second start reaches the first, and an ended program leaves its place", 
 
 test("the close button asks, and closes only with the program's leave", async () => {
   const screen = await startScreen();
+  onTestFinished(() => screen.end());
   const folder = newFolder();
   const program = start(folder, { screen: screen.name });
   await program.said("open");
@@ -90,5 +91,4 @@ test("the close button asks, and closes only with the program's leave", async ()
   await program.said("asked");
   expect(await program.ended).toBe(0);
   expect(workersIn(folder)).toEqual([]);
-  screen.end();
 });

@@ -13,7 +13,7 @@ export const HOST = "http://127.0.0.1:1";
 export interface FrameState {
   readonly id: string;
   readonly src: string;
-  /** What a foreign page is allowed; a page of the program itself has no such limits. */
+  /** What the page is allowed; null for no limits. */
   readonly sandbox: string | null;
   /** Absent for the page that fills the window; null while a view is not shown. */
   readonly bounds?: Rect | null;
@@ -86,8 +86,9 @@ button:focus-visible { outline: 2px solid var(--accent); outline-offset: 2px }
 }
 
 /** The frame of a page that fills the window. */
-function frameOf({ id, src, background }: FrameState): string {
-  return `<iframe id="${id}" src="${escapeHtml(src)}" style="background:${escapeHtml(background)}"></iframe>`;
+function frameOf({ id, src, sandbox, background }: FrameState): string {
+  const limits = sandbox === null ? "" : ` sandbox="${sandbox}"`;
+  return `<iframe id="${id}" src="${escapeHtml(src)}"${limits} style="background:${escapeHtml(background)}"></iframe>`;
 }
 
 /** The little of a page's globals that the scripts below touch. */

@@ -24,7 +24,8 @@ const LOAD_FAILED = -2;
 /** A page that leaves two of these questions unanswered counts as not responding. */
 const PING_MS = 15_000;
 
-const FOREIGN = "allow-scripts allow-same-origin allow-forms allow-modals";
+/** No page can leave through the window, open others or save files. */
+const SANDBOX = "allow-scripts allow-same-origin allow-forms allow-modals";
 const GUARD_WORLD = "shell";
 const GUARD_SAY = "say";
 
@@ -38,6 +39,7 @@ export class Page implements Contents {
   shown = false;
 
   readonly #site: Site;
+  readonly #partition: string;
   readonly #events = new EventEmitter();
   #answer: ((channel: string, payload: unknown) => Promise<unknown>) | null = null;
   #address = "";
@@ -56,6 +58,8 @@ export class Page implements Contents {
     this.bounds = bounds;
     this.options = options;
     this.#site = site;
+    this.#partition = options.partition ?? "app";
+    if (options.csp !== undefined) site.setPolicy(this.#partition, options.csp);
     this.#events.setMaxListeners(0);
   }
 
@@ -73,9 +77,10 @@ export class Page implements Contents {
 
   load(target: { readonly url: string } | { readonly file: string }): Promise<void> {
     this.#site.release(this.#address);
-    const partition = this.options.partition ?? "app";
     this.#address =
-      "url" in target ? new URL(target.url).href : this.#site.addressOf(target.file, partition);
+      "url" in target
+        ? new URL(target.url).href
+        : this.#site.addressOf(target.file, this.#partition);
     const settled = new Promise<void>((resolve) => this.#events.once("settled", resolve));
     this.stage?.draw(this);
     return settled;
@@ -129,12 +134,11 @@ export class Page implements Contents {
     this.#crashed = false;
     this.#failed = false;
     this.#expected = this.#address;
-    const own = this.#address === "" || this.#site.owns(new URL(this.#address));
     return {
       id: this.id,
       src: this.#address,
-      // A view of somebody else's page can neither leave through the window nor open others.
-      sandbox: own || !this.bounds ? null : FOREIGN,
+      // The browser's own viewer refuses to work in a sandbox.
+      sandbox: this.#address.endsWith(".pdf") ? null : SANDBOX,
       ...(this.bounds && { bounds: this.place() }),
       background: this.options.background ?? "#fff",
     };

@@ -56,19 +56,17 @@ export function answerRequests(options: RequestOptions): void {
     const url = new URL(paused.request.url);
     if (frameId === hostId) return answerHost(requestId, url);
 
-    const frame = await frames.find(frameId);
-    // "Aborted" leaves the old page standing, without a word.
-    if (paused.resourceType === "Document" && !frame?.page.mayGo(url.href, frame.top))
-      return refuse(requestId);
-    if (!site.owns(url))
-      return client.send("Fetch.continueRequest", {
-        requestId,
-        interceptResponse: frame?.top === true,
-      });
+    if (paused.resourceType === "Document") {
+      const frame = await frames.find(frameId);
+      // "Aborted" leaves the old page standing, without a word.
+      if (!frame?.page.mayGo(url.href, frame.top)) return refuse(requestId);
+      if (!site.owns(url))
+        return client.send("Fetch.continueRequest", { requestId, interceptResponse: frame.top });
+    }
+    if (!site.owns(url)) return client.send("Fetch.continueRequest", { requestId });
     const file = await site.read(url);
     if (!file) return fulfill(requestId, 404, headersOf("text/plain"), "Not found");
-    const csp = frame?.page.options.csp;
-    return fulfill(requestId, 200, headersOf(file.type, csp), file.body);
+    return fulfill(requestId, 200, headersOf(file.type, file.csp), file.body);
   }
 
   async function answerHost(requestId: string, url: URL): Promise<unknown> {

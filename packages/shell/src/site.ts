@@ -8,11 +8,19 @@ import path from "node:path";
  */
 export interface Site {
   addressOf(file: string, partition: string): string;
+  /** The content security policy of everything shown in this partition. */
+  setPolicy(partition: string, csp: string): void;
   /** Forgets a file that was shown by itself. */
   release(address: string): void;
   owns(url: URL): boolean;
   /** Null when nothing may be shown under this address. */
-  read(url: URL): Promise<{ readonly type: string; readonly body: Buffer } | null>;
+  read(url: URL): Promise<SiteFile | null>;
+}
+
+export interface SiteFile {
+  readonly type: string;
+  readonly body: Buffer;
+  readonly csp: string | undefined;
 }
 
 const SUFFIX = ".invalid"; // reserved: no real site can have it
@@ -43,6 +51,7 @@ export function typeOf(file: string): string {
 
 export function createSite(pages: string): Site {
   const single = new Map<string, string>();
+  const policies = new Map<string, string>();
 
   function fileOf(url: URL): string | null {
     const alone = single.get(url.pathname);
@@ -66,6 +75,7 @@ export function createSite(pages: string): Site {
       single.set(place, file);
       return `${origin}${place}`;
     },
+    setPolicy: (partition, csp) => void policies.set(`${partition}${SUFFIX}`, csp),
     release(address) {
       if (address) single.delete(new URL(address).pathname);
     },
@@ -74,7 +84,8 @@ export function createSite(pages: string): Site {
       const file = fileOf(url);
       if (!file) return null;
       try {
-        return { type: typeOf(file), body: await readFile(file) };
+        const body = await readFile(file);
+        return { type: typeOf(file), body, csp: policies.get(url.hostname) };
       } catch {
         return null; // a page that asks for a missing file gets "not found"
       }

@@ -30,6 +30,9 @@ export interface WindowSetting {
   ended(): void;
 }
 
+/** Without a new size for so long, the user has let the window go. */
+const RESIZED_MS = 200;
+
 /** One window: a browser of its own whose single page holds the program's page and the views. */
 export class ShellWindow implements Window, Stage {
   readonly contents: Page;
@@ -52,6 +55,7 @@ export class ShellWindow implements Window, Stage {
   /** The page that came with the host document. */
   #embedded: Page | null = null;
   #size: { readonly width: number; readonly height: number };
+  #resizing: NodeJS.Timeout | undefined;
   #focused = false;
   #destroyed = false;
   #count = 0;
@@ -88,15 +92,15 @@ export class ShellWindow implements Window, Stage {
   }
 
   show(): void {
-    void this.#toFront();
+    this.#toFront();
   }
 
   focus(): void {
-    void this.#toFront();
+    this.#toFront();
   }
 
   restore(): void {
-    void this.#toFront();
+    this.#toFront();
   }
 
   isFocused(): boolean {
@@ -316,7 +320,9 @@ export class ShellWindow implements Window, Stage {
   #call<K extends keyof HostCalls>(name: K, ...args: Parameters<HostCalls[K]>): void {
     if (!this.#ready || !this.#host) return;
     const list = args.map((arg) => JSON.stringify(arg)).join(",");
-    evaluate(this.#host, `host.${name}(${list})`).catch(() => {}); // the window has just gone
+    evaluate(this.#host, `host.${name}(${list})`).catch((error: unknown) => {
+      if (this.#ready && !this.#destroyed) this.#setting.report(`window_${name}_failed`, error);
+    });
   }
 
   /** The program's page comes with the host document, not after it: that is sooner on the screen. */
@@ -336,8 +342,12 @@ export class ShellWindow implements Window, Stage {
     switch (message.kind) {
       case "size":
         this.#size = { width: message.width, height: message.height };
-        if (this.#ready) this.#events.emit("resize");
-        else this.#hostReady();
+        if (!this.#ready) return this.#hostReady();
+        this.#events.emit("resize");
+        clearTimeout(this.#resizing);
+        this.#resizing = setTimeout(() => {
+          this.#keepMinimum().catch(() => {}); // the window has gone meanwhile
+        }, RESIZED_MS);
         return;
       case "focus":
         return this.focusMoved();
@@ -361,6 +371,19 @@ export class ShellWindow implements Window, Stage {
     this.#host?.send("Runtime.evaluate", { expression: "0", userGesture: true }).catch(() => {});
   }
 
+  /** The browser knows no smallest size: the window grows back once it is let go. */
+  async #keepMinimum(): Promise<void> {
+    const browser = await this.#browser?.catch(() => null);
+    if (!browser || browser.headless || this.#destroyed) return;
+    const { minWidth = 0, minHeight = 0 } = this.#setting.window;
+    const { windowId, bounds } = await windowOf(browser);
+    const width = Math.max(bounds.width, minWidth);
+    const height = Math.max(bounds.height, minHeight);
+    if (bounds.windowState !== "normal") return;
+    if (width === bounds.width && height === bounds.height) return;
+    await browser.client.send("Browser.setWindowBounds", { windowId, bounds: { width, height } });
+  }
+
   async #askFocus(): Promise<void> {
     if (!this.#host) return;
     const before = this.#focused;
@@ -369,13 +392,16 @@ export class ShellWindow implements Window, Stage {
     if (!before && this.#focused) this.#events.emit("focus");
   }
 
-  async #toFront(): Promise<void> {
+  #toFront(): void {
+    this.#raise().catch((error: unknown) => {
+      if (!this.#destroyed) this.#setting.report("window_raise_failed", error);
+    });
+  }
+
+  async #raise(): Promise<void> {
     const browser = await this.#browser;
     if (!browser || !this.#host) return;
-    const { windowId, bounds } = await browser.client.send<{
-      windowId: number;
-      bounds: { windowState: string };
-    }>("Browser.getWindowForTarget", { targetId: browser.pageId });
+    const { windowId, bounds } = await windowOf(browser);
     if (bounds.windowState === "minimized")
       await browser.client.send("Browser.setWindowBounds", {
         windowId,
@@ -383,6 +409,19 @@ export class ShellWindow implements Window, Stage {
       });
     await this.#host.send("Page.bringToFront");
   }
+}
+
+interface WindowState {
+  readonly windowId: number;
+  readonly bounds: {
+    readonly windowState: "normal" | "minimized" | "maximized" | "fullscreen";
+    readonly width: number;
+    readonly height: number;
+  };
+}
+
+function windowOf({ client, pageId }: Browser): Promise<WindowState> {
+  return client.send<WindowState>("Browser.getWindowForTarget", { targetId: pageId });
 }
 
 async function setUp(client: Session, host: Session): Promise<void> {
