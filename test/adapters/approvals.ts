@@ -35,7 +35,7 @@ export async function approvals(answer: (asked: Asked, count: number) => Answer 
     ORRA_APPROVAL_TOKEN: token,
     ORRA_APPROVAL_TIMEOUT_MS: "605000",
   };
-  const script = join(import.meta.dirname, "approve-server.mjs");
+  const script = join(import.meta.dirname, "..", "..", "approval", "approver.mjs");
   const config = { mcpServers: { approver: { command: process.execPath, args: [script], env } } };
   return {
     asked,

@@ -30,8 +30,8 @@ import type { Semaphore, SlotWait } from "./semaphore.ts";
 const CODEX_STALL_MS = 600_000;
 /** Claude Code is known to tell its result and then stay: a tool that is done gets this long to leave. */
 const LEAVE_MS = 10_000;
-/** It also waits for its background commands, and a server never ends: silence this long ends the wait. */
-const BACKGROUND_MS = 600_000;
+/** It also waits for what it left running in the background, and ends that itself after 10 minutes. */
+const BACKGROUND_MS = 660_000;
 
 export const PARSERS: Readonly<Record<ProviderId, (options: ParserOptions) => RunParser>> = {
   claude: claude.createParser,
