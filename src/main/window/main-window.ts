@@ -11,7 +11,7 @@ export const MAIN_PAGE_CSP = [
   "script-src 'self'",
   "style-src 'self'",
   "font-src 'self'",
-  "img-src 'self' data: blob:",
+  "img-src 'self' data: blob: http://127.0.0.1:*", // and screenshots that a local preview serves
   "media-src 'self' data: blob:",
   "connect-src 'none'",
   "base-uri 'none'",
