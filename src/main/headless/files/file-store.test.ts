@@ -50,11 +50,12 @@ test("writes whole, makes exclusive files once, and leaves no temporary file", a
 test("tells where a path really leads", () => {
   const root = join(dir, "root");
   mkdirSync(join(root, "sub"), { recursive: true });
-  writeFileSync(join(dir, ".env"), "");
+  mkdirSync(join(dir, "outside"));
+  writeFileSync(join(dir, "outside", ".env"), "");
   writeFileSync(join(root, "sub", "a"), "");
-  symlinkSync(join(dir, ".env"), join(root, "link"));
+  symlinkSync(join(dir, "outside"), join(root, "link"), "junction");
   expect(realUnder(root, "sub/../sub/./a")?.rel).toBe(join("sub", "a"));
-  expect(realUnder(root, "link")?.rel).toBe(join("..", ".env"));
+  expect(realUnder(root, "link/.env")?.rel).toBe(join("..", "outside", ".env"));
   expect(realUnder(root, "sub/a/below")).toBeNull();
   expect(realUnder(root, "missing")).toBeNull();
 });

@@ -72,15 +72,15 @@ test("an exclusive file is made once, whole, without leftovers", async () => {
 test("the sweep removes only temporary files of JSON files", async () => {
   const kept = [
     "a.json",
-    "a.json.0123456789AB.tmp",
+    "b.json.0123456789AB.tmp",
     "a.json.0123456789a.tmp",
     "a.json.0123456789abc.tmp",
     "a.txt.0123456789ab.tmp",
     ".json.0123456789ab.tmp",
   ];
   for (const name of [...kept, "a.json.0123456789ab.tmp"]) await writeFile(join(dir, name), "");
-  await mkdir(join(dir, "b.json.0123456789ab.tmp"));
+  await mkdir(join(dir, "c.json.0123456789ab.tmp"));
   expect(await sweepAtomicTemps(dir)).toEqual({ removed: 1, failed: 0 });
-  expect((await readdir(dir)).toSorted()).toEqual([...kept, "b.json.0123456789ab.tmp"].toSorted());
+  expect((await readdir(dir)).toSorted()).toEqual([...kept, "c.json.0123456789ab.tmp"].toSorted());
   expect(await sweepAtomicTemps(join(dir, "missing"))).toEqual({ removed: 0, failed: 0 });
 });
