@@ -1,8 +1,17 @@
-import { mkdtempSync, readFileSync, realpathSync, rmSync } from "node:fs";
+import {
+  existsSync,
+  mkdtempSync,
+  readFileSync,
+  realpathSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
+import { isPidAlive } from "@app/platform/process-probe";
 import { git } from "../projects/git-folder.ts";
+import { childProgram, ended, nextMessage } from "../storage/child-program.ts";
 import { toolsFolder } from "../tools/tools-folder.ts";
 import type { ToolSettings } from "../tools/tools-folder.ts";
 import { startProgram } from "./program.ts";
@@ -90,4 +99,78 @@ test("a shop is made, a message changes it, and all of it is there after a resta
   await second.ended(again.runId);
   const started = second.logged.find(({ event }) => event === "chat_started");
   expect(started).toMatchObject({ resume: true });
+});
+
+/** A command that ends once the folder holds a file "go". */
+const untilGo = {
+  run: `node -e "const t = setInterval(() => require('fs').existsSync('go') && clearInterval(t), 20)"`,
+};
+
+test("three projects work at once, each in its own folder", async () => {
+  const { start } = place({
+    wait: [untilGo, { write: "a.txt", text: "{{cwd}}" }, { say: "Xong." }],
+  });
+  const program = await start();
+  const projects = [];
+  for (const name of ["Một", "Hai", "Ba"]) projects.push(await newProject(program, name));
+  const runs = await Promise.all(
+    projects.map(({ id: projectId }) =>
+      program.ask("chat.send", { ...codex, projectId, text: "[[wait]]" }),
+    ),
+  );
+  const { projects: busy } = await program.ask("tasks.summary", {});
+  expect(busy).toMatchObject(projects.map(({ id }) => ({ projectId: id, running: 1, busy: 1 })));
+  for (const { path } of projects) writeFileSync(join(path, "go"), "");
+  await Promise.all(runs.map(({ runId }) => program.ended(runId)));
+  for (const { path } of projects) {
+    expect(readFileSync(join(path, "a.txt"), "utf8")).toBe(path);
+    expect(git(path, "show", "--stat", "--format=", "HEAD")).toContain("a.txt");
+  }
+  expect(noticesOf(program).map(({ type }) => type)).toEqual(["changes", "changes", "changes"]);
+  await expect.poll(() => program.ask("tasks.summary", {})).toEqual({ projects: [] });
+});
+
+test("a program that was killed in the middle of a run starts clean", async () => {
+  const half = [{ write: "menu.md", text: "Cà phê 35.000đ\n" }, untilGo, { say: "Xong." }];
+  const { root, tools, start, stop } = place({ half });
+  const first = await start();
+  const { id: projectId, path } = await newProject(first, "Quán");
+  await stop(first);
+
+  const program = await childProgram("../chat/half-way");
+  onTestFinished(program.remove);
+  const killed = program.start(root, projectId, "Đổi giá [[half]]");
+  expect(await nextMessage(killed)).toBe("half-way");
+  killed.kill("SIGKILL");
+  await ended(killed);
+  expect(existsSync(join(path, ".project-lock.json"))).toBe(true);
+  // Nobody hears the tool any more: it ends when it next says something.
+  writeFileSync(join(path, "go"), "");
+  await expect.poll(() => tools.notes().filter(({ pid }) => isPidAlive(pid))).toEqual([]);
+
+  const second = await start();
+  const { tasks } = await second.ask("tasks.list", { projectId });
+  expect(tasks).toMatchObject([{ title: "Đổi giá [[half]]", running: false }]);
+  const { records, active } = await second.ask("tasks.history", {
+    projectId,
+    taskId: tasks[0]!.id,
+  });
+  expect(active).toEqual([]);
+  expect(records).toMatchObject([
+    { type: "user", text: "Đổi giá [[half]]" },
+    { event: { type: "run_started" } },
+    { event: { type: "tool_call", target: "menu.md" } },
+    { event: { type: "tool_result" } },
+  ]);
+  const { runId } = await second.ask("chat.send", { ...codex, projectId, text: "Tiếp đi" });
+  await second.ended(runId);
+  expect(git(path, "log", "--format=%s", "-2", "--", "menu.md")).toBe("Trước khi AI làm");
+  console.log(
+    JSON.stringify(
+      second.events.filter((e) => e.kind === "run"),
+      null,
+      1,
+    ),
+  );
+  expect(noticesOf(second)).toMatchObject([{ type: "changes", files: [{ path: "notes.md" }] }]);
 });

@@ -25,7 +25,7 @@ import type { TasksApi } from "@app/main/services/tasks/tasks-api";
 import { createPlatform } from "@app/platform/platform";
 import { createProcessProbe, machineStartedAt } from "@app/platform/process-probe";
 import type { IpcChannel, IpcData, IpcRequest } from "@app/shared/ipc/channels";
-import type { AppEvent, EventOf } from "@app/shared/ipc/events";
+import type { AppEvent } from "@app/shared/ipc/events";
 import type { LogFields, Logger } from "@app/shared/log";
 import { PROVIDERS } from "@app/shared/runs/run-events";
 import type { Adapters } from "@app/shared/runs/adapter";
@@ -40,7 +40,6 @@ const TEXTS = {
 };
 
 export type Program = Awaited<ReturnType<typeof startProgram>>;
-export type RunEnd = EventOf<"run">;
 
 /**
  * The projects, tasks and chats as the program puts them together, over the folder `data` of a root.
@@ -189,7 +188,7 @@ export async function startProgram(root: string, changes: Partial<ChatDeps> = {}
   };
 
   /** Waits until one of the events that came, or come, is the one. */
-  function event<T extends AppEvent>(isIt: (event: AppEvent) => event is T): Promise<T> {
+  function event(isIt: (event: AppEvent) => boolean): Promise<AppEvent> {
     return new Promise((done) => {
       const look = () => {
         const found = events.find(isIt);
@@ -219,8 +218,7 @@ export async function startProgram(root: string, changes: Partial<ChatDeps> = {}
     /** The last event of a run. */
     ended: (runId: string) =>
       event(
-        (each): each is RunEnd =>
-          each.kind === "run" && each.runId === runId && each.event.type === "run_finished",
+        (each) => each.kind === "run" && each.runId === runId && each.event.type === "run_finished",
       ),
     async close() {
       await chat.interruptAll();

@@ -20,16 +20,18 @@ export type ChatHandlers = Omit<Handlers<"chat">, "chat.answerApproval">;
 export interface ChatService {
   readonly handlers: ChatHandlers;
   /** The tasks of a project whose chat runs. */
-  running(projectId: string): readonly string[];
-  taskRuns(projectId: string, taskId: string): readonly string[];
-  taskOfRun(runId: string): { readonly projectId: string; readonly taskId: string } | null;
-  projectOfRun(runId: string): string | null;
+  readonly running: (projectId: string) => readonly string[];
+  readonly taskRuns: (projectId: string, taskId: string) => readonly string[];
+  readonly taskOfRun: (
+    runId: string,
+  ) => { readonly projectId: string; readonly taskId: string } | null;
+  readonly projectOfRun: (runId: string) => string | null;
   /** How many tasks run, by project. */
-  runningProjects(): ReadonlyMap<string, number>;
-  activeCount(): number;
-  busy(projectId: string): boolean;
+  readonly runningProjects: () => ReadonlyMap<string, number>;
+  readonly activeCount: () => number;
+  readonly busy: (projectId: string) => boolean;
   /** Stops every run and waits for its end. Nothing starts afterwards. */
-  interruptAll(): Promise<void>;
+  readonly interruptAll: () => Promise<void>;
 }
 
 export function createChat(deps: ChatDeps): ChatService {

@@ -1,0 +1,122 @@
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
+import type { IpcChannel } from "@app/shared/ipc/channels";
+import { isAppEvent } from "@app/shared/ipc/events";
+import type { AppEvent } from "@app/shared/ipc/events";
+import type { RunOptions } from "@app/shared/runs/adapter";
+import type { RunEvent, RunFinishedEvent } from "@app/shared/runs/run-events";
+import type { ChatGit } from "../../../headless/git/chat-git.ts";
+import { dispatch } from "../../../ipc/frame.ts";
+import { createTaskStore } from "../../tasks/task-store.ts";
+import { dataFolder } from "../../tasks/testing/data-folder.ts";
+import { createChat } from "../chat.ts";
+import type { ChatDeps } from "../chat.ts";
+import { createChatHistory } from "../history.ts";
+import type { ChatRunnerOptions } from "../ports.ts";
+
+export const finished: RunFinishedEvent = {
+  type: "run_finished",
+  status: "success",
+  sessionId: "s1",
+};
+
+/** A folder's history without git: each save point is one more commit. */
+export function scriptedGit(changes: Partial<ChatGit> = {}) {
+  const savePoints: string[] = [];
+  const head = () => `${savePoints.length}`.padStart(7, "c");
+  const git: ChatGit = {
+    isRepo: async () => true,
+    hasEnvFileStaged: async () => false,
+    commitAll: async (message) => {
+      savePoints.push(message);
+      return head();
+    },
+    head: async () => head(),
+    changes: async () => [{ path: "menu.md", status: "M" }],
+    patch: async () => "",
+    status: async () => " M menu.md",
+    ...changes,
+  };
+  return { git, savePoints };
+}
+
+/** The chat with a run that tells these events, over a real store and history. */
+export async function scriptedChat(
+  events: readonly RunEvent[] | ((options: RunOptions) => AsyncIterable<RunEvent>),
+  changes: (parts: { readonly data: string }) => Partial<ChatDeps> = () => ({}),
+) {
+  const data = await dataFolder();
+  const project = join(data, "project");
+  mkdirSync(project);
+  const logged: string[] = [];
+  const write = (event: string) => void logged.push(event);
+  const log = { info: write, warn: write, error: write };
+  const store = createTaskStore({ file: join(data, "tasks.json"), log });
+  const history = createChatHistory({ dir: join(data, "chats"), log });
+  const emitted: AppEvent[] = [];
+  const started: { readonly options: RunOptions; readonly runner: ChatRunnerOptions }[] = [];
+  let interrupts = 0;
+  let ids = 0;
+  const chat = createChat({
+    getProject: async (id) =>
+      id === "gone" ? null : { id, title: id, path: project, createdAt: "2026-01-01" },
+    registry: {
+      checkRun: async (id) => profileOf(id),
+      get: async (id) => profileOf(id),
+    },
+    runner: (_project, _runId, runner) => ({
+      start(options) {
+        started.push({ options, runner });
+        return {
+          async *[Symbol.asyncIterator]() {
+            yield* typeof events === "function" ? events(options) : events;
+          },
+          async interrupt() {
+            interrupts += 1;
+          },
+        };
+      },
+    }),
+    appFolder: ".app",
+    tasks: { store, history },
+    emit: (event) => {
+      if (!isAppEvent(event)) throw new Error(`the page refuses ${JSON.stringify(event)}`);
+      emitted.push(event);
+    },
+    log,
+    newId: () => `run-${++ids}`,
+    ...changes({ data }),
+  });
+  /** The answer, or the key or code of the refusal. */
+  const ask = async (channel: IpcChannel, request: unknown): Promise<unknown> => {
+    const answer = await dispatch(channel, request, chat.handlers, log, true);
+    return answer.ok ? answer.data : (answer.error.key ?? answer.error.code);
+  };
+  return {
+    chat,
+    ask,
+    send: (text: string, more: Readonly<Record<string, unknown>> = {}) =>
+      ask("chat.send", { projectId: "p", profileId: "claude:a", text, attachments: [], ...more }),
+    project,
+    store,
+    history,
+    emitted,
+    started,
+    logged,
+    interrupts: () => interrupts,
+    notices: () => emitted.flatMap((event) => (event.kind === "chat" ? [event.notice] : [])),
+  };
+}
+
+const profileOf = (id: string) => ({
+  id,
+  provider: id.startsWith("codex") ? ("codex" as const) : ("claude" as const),
+  label: "a",
+  mode: "login" as const,
+  createdAt: "2026-01-01",
+});
+
+/** Resolves once no chat runs any more. */
+export async function idle(chat: { activeCount(): number }): Promise<void> {
+  while (chat.activeCount() > 0) await new Promise((resolve) => setTimeout(resolve, 5));
+}
