@@ -7,6 +7,7 @@ import type { Adapters, RunHandle, RunOptions, RunRole } from "@app/shared/runs/
 import type { RunEvent } from "@app/shared/runs/run-events";
 import { errorCode } from "../../log/error-code.ts";
 import { serialized } from "../../services/store/serialized.ts";
+import { isSafeCommand } from "./allowed-commands.ts";
 import { assemblePrompt } from "./prompt.ts";
 import type { PromptSources, RunProject } from "./prompt.ts";
 import { refusedRun, unstarted, wrapRun } from "./wrapped-run.ts";
@@ -42,8 +43,6 @@ const NEXT_STEP: Readonly<Record<RunRole, string>> = {
   builder: "collect evidence",
   tester: "judge verdict",
 };
-
-const SAFE_COMMAND = /^[A-Za-z0-9 ._\-:/\\=@+]+$/;
 
 const LOCKED_DETAIL = "project_locked";
 
@@ -171,5 +170,5 @@ export function createAgentRunner(ports: AgentRunnerPorts): AgentRunner {
 /** Only commands that no shell could read as more than one. */
 function safeCommands(commands: readonly (readonly string[])[]): readonly string[] {
   const texts = commands.map((command) => command.join(" ").trim());
-  return [...new Set(texts.filter((text) => SAFE_COMMAND.test(text)))];
+  return [...new Set(texts.filter(isSafeCommand))];
 }

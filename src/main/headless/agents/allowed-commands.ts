@@ -1,0 +1,33 @@
+/**
+ * The project's own checks, which the AI tools may run unasked. Three filters stand here side by side,
+ * one for each place that a command passes, with the words that no argument may hold. They differ on
+ * purpose: each keeps to what its reader understands.
+ */
+
+/** No shell could read it as more than one command. For the runner, which hands the commands on. */
+export const isSafeCommand = (command: string): boolean =>
+  /^[A-Za-z0-9 ._\-:/\\=@+]+$/.test(command);
+
+/** It can stand in an allow rule of Claude Code. */
+export const isPresetCommand = (command: string): boolean =>
+  /^[A-Za-z0-9 ._:/=-]{1,100}$/.test(command) &&
+  command === command.trim() &&
+  !/^regex:/i.test(command);
+
+/** A way out of the project: a parent folder, a root or a drive, also glued to an option. */
+const PATH_ESCAPE = /\.\.|^[\\/]|(?:^|[\s=])(?:-[\w-]*)?(?:[A-Za-z]:|[\\/])/;
+const BANNED_PERMISSION =
+  /bypass|dangerously|danger-full-access|--bare|--yolo|--full-auto|--add-dir|writable_roots|exclude_slash_tmp/i;
+
+/** It can stand in Antigravity's settings too, which hold for the whole computer. */
+export const isAgyCommand = (command: string): boolean =>
+  !PATH_ESCAPE.test(command) && !BANNED_PERMISSION.test(command);
+
+export const claudeCommand = (command: string): readonly string[] => [
+  `Bash(${command} *)`,
+  `PowerShell(${command} *)`,
+];
+
+/** Always refused, whoever asks for it. */
+export const hasUnsafeFlag = (arg: string): boolean =>
+  /bypass|dangerously|danger-full-access/i.test(arg);

@@ -1,0 +1,45 @@
+import type { LockPorts } from "@app/core/locks/lock-file";
+import { machineStartedAt } from "@app/platform/process-probe";
+import type { Adapters } from "@app/shared/runs/adapter";
+import { createAgentRunner } from "./runner.ts";
+import type { AgentRunner, AgentRunnerPorts } from "./runner.ts";
+import type { RunProject } from "./prompt.ts";
+import { withPresets } from "./with-presets.ts";
+import type { PresetDeps } from "./with-presets.ts";
+
+/** What every run of the AI tools in a project needs. */
+export interface RunnerDeps
+  extends
+    PresetDeps,
+    Pick<
+      AgentRunnerPorts,
+      "appFolder" | "companyBlock" | "compassLine" | "rulesBlock" | "preamble"
+    > {
+  readonly adapters: Adapters;
+  readonly memory: Pick<LockPorts, "files" | "processes" | "log">;
+}
+
+/** The runner of one run in one project. */
+export function projectRunner(
+  deps: RunnerDeps,
+  project: RunProject,
+  runId: () => string,
+  checklistCommands: () => readonly (readonly string[])[] = () => [],
+  leadNote?: string | null,
+): AgentRunner {
+  const { appFolder, memory, companyBlock, compassLine, rulesBlock, preamble } = deps;
+  return createAgentRunner({
+    adapters: withPresets(deps.adapters, deps, runId, project.memoryRoot),
+    project,
+    appFolder,
+    runId,
+    checklistCommands,
+    ...(leadNote && { leadNote }),
+    memory: { ...memory, clock: { now: Date.now }, machineStartedAt },
+    ...(companyBlock && { companyBlock }),
+    ...(compassLine && { compassLine }),
+    ...(rulesBlock && { rulesBlock }),
+    ...(preamble && { preamble }),
+    log: memory.log,
+  });
+}
