@@ -12,11 +12,11 @@ import type { ProviderId, RunEvent } from "@app/shared/runs/run-events";
 import { toolsFolder } from "../tools/tools-folder.ts";
 import type { ToolSettings } from "../tools/tools-folder.ts";
 
-export interface Logged extends LogFields {
+interface Logged extends LogFields {
   readonly event: string;
 }
 
-export interface Account extends RunProfile {
+interface Account extends RunProfile {
   readonly env?: Readonly<Record<string, string>>;
 }
 

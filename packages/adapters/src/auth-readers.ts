@@ -17,7 +17,7 @@ const named = (fields: Readonly<Record<string, unknown>>): Partial<AuthStatus> =
 
 const trimmed = (value: unknown): unknown => (typeof value === "string" ? value.trim() : value);
 
-export function claudeAuth({ code, stdout }: ToolResult): AuthStatus {
+function claudeAuth({ code, stdout }: ToolResult): AuthStatus {
   const answer = parseRecord(stdout);
   if (code === 0 && answer?.loggedIn === true)
     return {
@@ -31,7 +31,7 @@ export function claudeAuth({ code, stdout }: ToolResult): AuthStatus {
   return { state: code === 1 && answer?.loggedIn === false ? "logged_out" : "unknown" };
 }
 
-export function codexAuth({ code, stdout, stderr }: ToolResult): AuthStatus {
+function codexAuth({ code, stdout, stderr }: ToolResult): AuthStatus {
   const text = `${stdout}\n${stderr}`;
   const login = /logged in using(.*)/i.exec(text);
   if (code === 0 && login) return { state: "logged_in", ...named({ mode: login[1]?.trim() }) };
@@ -40,7 +40,7 @@ export function codexAuth({ code, stdout, stderr }: ToolResult): AuthStatus {
   return { state: code === 1 && /not logged in/i.test(text) ? "logged_out" : "unknown" };
 }
 
-export function agyAuth({ code, stdout, stderr }: ToolResult): AuthStatus {
+function agyAuth({ code, stdout, stderr }: ToolResult): AuthStatus {
   const answer = parseRecord(stdout);
   const { groups } = recordOf(recordOf(answer?.command).data);
   if (code === 0 && answer?.status === "SUCCESS" && answer.num_turns === 0 && listOf(groups).length)

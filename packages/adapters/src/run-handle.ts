@@ -3,24 +3,20 @@ import { join } from "node:path";
 import * as antigravity from "@app/core/parsers/antigravity";
 import * as claude from "@app/core/parsers/claude";
 import * as codex from "@app/core/parsers/codex";
-import { classifyCliStop } from "@app/core/parsers/failure-text";
 import type { ParserOptions, RunParser } from "@app/core/parsers/run-parser";
 import type { SpawnHandle } from "@app/platform/port";
 import { AdapterRefusal } from "@app/shared/runs/adapter";
 import type { RunHandle, RunOptions } from "@app/shared/runs/adapter";
-import {
-  AGY_CHANGED_DETAIL,
-  CODEX_SANDBOX_DETAIL,
-  RESUME_REFUSED_DETAIL,
-  STALLED_DETAIL,
-} from "@app/shared/runs/error-cards";
-import type { ErrorCategory, ProviderId, RunEvent, RunStatus } from "@app/shared/runs/run-events";
+import { AGY_CHANGED_DETAIL } from "@app/shared/runs/error-cards";
+import type { ErrorCategory, ProviderId, RunEvent } from "@app/shared/runs/run-events";
 import { createAcpClient } from "./acp/client.ts";
 import type { AcpClient } from "./acp/client.ts";
 import { spentTokens, threadContext } from "./codex-thread-log.ts";
 import type { AdapterDeps } from "./deps.ts";
 import { acpModeId, promptText } from "./run-args.ts";
 import { withCost } from "./run-cost.ts";
+import { endingOf, failedRun, finishedRun } from "./run-ending.ts";
+import type { StopCause } from "./run-ending.ts";
 import { RunLog } from "./run-log.ts";
 import { planRun } from "./run-plan.ts";
 import type { RunPlan } from "./run-plan.ts";
@@ -33,7 +29,7 @@ const LEAVE_MS = 10_000;
 /** It also waits for what it left running in the background, and ends that itself after 10 minutes. */
 const BACKGROUND_MS = 660_000;
 
-export const PARSERS: Readonly<Record<ProviderId, (options: ParserOptions) => RunParser>> = {
+const PARSERS: Readonly<Record<ProviderId, (options: ParserOptions) => RunParser>> = {
   claude: claude.createParser,
   codex: codex.createParser,
   antigravity: antigravity.createParser,
@@ -60,23 +56,21 @@ export function createRunHandle(
   const log = new RunLog(deps.log, provider, options);
   let sessionId = options.resumeId ?? "";
   /** Why we end the run ourselves. Only the first cause counts. */
-  let stop: "interrupt" | "timeout" | "stall" | null = null;
+  let stop: StopCause | null = null;
   let wait: SlotWait | null = null;
   let run: ToolProcess | null = null;
   let client: AcpClient | null = null;
 
-  const finished = (status: RunStatus): RunEvent => ({ type: "run_finished", status, sessionId });
-  const failed = (category: ErrorCategory, detail: string): readonly RunEvent[] => [
-    { type: "error", category, detail },
-    finished("error"),
-  ];
+  const interrupted = (): RunEvent => finishedRun("interrupted", sessionId);
+  const failed = (category: ErrorCategory, detail: string): readonly RunEvent[] =>
+    failedRun(category, detail, sessionId);
   const refused = (category: ErrorCategory, detail: string): readonly RunEvent[] => {
     log.refused(category, detail);
     return failed(category, detail);
   };
 
   async function* events(): Events {
-    if (stop) return yield finished("interrupted");
+    if (stop) return yield interrupted();
     let plan: RunPlan;
     try {
       plan = await planRun(provider, options, deps);
@@ -84,10 +78,10 @@ export function createRunHandle(
       if (!(error instanceof AdapterRefusal)) throw error;
       return yield* refused(error.category, error.detail);
     }
-    if (stop) return yield finished("interrupted");
+    if (stop) return yield interrupted();
     if (!slots) return yield* start(plan);
     wait = slots.acquire();
-    if (!(await wait.ready)) return yield finished("interrupted");
+    if (!(await wait.ready)) return yield interrupted();
     try {
       yield* start(plan);
     } finally {
@@ -102,7 +96,7 @@ export function createRunHandle(
       provider === "codex" && options.resumeId !== undefined
         ? await spentTokens(plan.account.env.CODEX_HOME, options.resumeId)
         : null;
-    if (stop) return yield finished("interrupted");
+    if (stop) return yield interrupted();
     let child: SpawnHandle;
     try {
       child = deps.platform.spawn({
@@ -140,8 +134,8 @@ export function createRunHandle(
       write: (line) => child.write(line),
     });
 
-  async function* follow(process: ToolProcess, plan: RunPlan, parser: RunParser): Events {
-    const { child } = process;
+  async function* follow(tool: ToolProcess, plan: RunPlan, parser: RunParser): Events {
+    const { child } = tool;
     /** The tool has told its outcome. */
     let told = false;
     let wrongSession = false;
@@ -149,12 +143,12 @@ export function createRunHandle(
     let held: RunEvent[] | null = options.resumeId === undefined ? null : [];
 
     const stopAfter = (name: "timeout" | "stall", ms: number): void =>
-      process.after(name === "timeout" ? "limit" : "stall", ms, () => {
+      tool.after(name === "timeout" ? "limit" : "stall", ms, () => {
         stop ??= name;
         client?.cancel();
-        process.endLogged();
+        void tool.endLogged();
       });
-    const letLeave = (ms = LEAVE_MS): void => process.after("leave", ms, () => process.endLogged());
+    const letLeave = (ms = LEAVE_MS): void => tool.after("leave", ms, () => void tool.endLogged());
     const watchSilence = (): void => {
       if (provider === "codex" && options.access === "edit")
         stopAfter("stall", deps.codexStallMs ?? CODEX_STALL_MS);
@@ -183,7 +177,7 @@ export function createRunHandle(
         const event = withCost(raw, provider, plan.account.profile.mode, options.model);
         if (isOtherSession(event)) {
           wrongSession = true;
-          return await process.end();
+          return await tool.endLogged();
         }
         log.noteToolEvent(event);
         if (event.type === "run_started") sessionId = event.sessionId;
@@ -198,7 +192,7 @@ export function createRunHandle(
         yield* pass(event);
         // These stay until somebody ends them.
         const stays = client !== null || (provider === "codex" && log.errorCategory === "auth");
-        if (event.type === "run_finished" && stays) await process.end();
+        if (event.type === "run_finished" && stays) await tool.endLogged();
       }
     }
 
@@ -209,11 +203,11 @@ export function createRunHandle(
       };
       const dropped = (): boolean => stop !== null || wrongSession;
       if (client) {
-        for await (const batch of client.events(process.lines(), heard))
+        for await (const batch of client.events(tool.lines(), heard))
           if (!dropped()) yield* take(batch);
         return;
       }
-      for await (const line of process.lines()) {
+      for await (const line of tool.lines()) {
         heard();
         if (dropped()) continue;
         log.readLine(line);
@@ -221,43 +215,6 @@ export function createRunHandle(
         if (parser.holdsResult?.()) letLeave(BACKGROUND_MS);
       }
     }
-
-    /** What is left to say once the process is gone, with a detail for the log. */
-    const closing = (exitCode: number, stderr: string): readonly [readonly RunEvent[], string?] => {
-      const refusal = RESUME_REFUSAL_TEXT[provider];
-      const unknownSession =
-        held !== null && refusal !== undefined && stderr.toLowerCase().includes(refusal);
-      if (wrongSession || unknownSession) {
-        held = null;
-        return [failed("cli_crashed", RESUME_REFUSED_DETAIL), RESUME_REFUSED_DETAIL];
-      }
-      if (stop && !told)
-        switch (stop) {
-          case "interrupt":
-            return [[finished("interrupted")]];
-          case "timeout":
-            if (parser.holdsResult?.()) break; // it had an outcome, and only waited
-            return [failed("timeout", "timeout_ms")];
-          case "stall": {
-            if (plan.sandbox === "mxc") deps.codexStalled?.(plan.account.profile);
-            const detail = plan.sandbox === "unelevated" ? CODEX_SANDBOX_DETAIL : STALLED_DETAIL;
-            return [failed("timeout", detail), detail];
-          }
-        }
-      const last = client ? client.end(exitCode) : parser.end(exitCode, stderr);
-      const crash = last.some(
-        (event) =>
-          event.type === "error" &&
-          event.category === "cli_crashed" &&
-          event.detail?.startsWith("exit_"),
-      );
-      const cause = crash ? classifyCliStop(stderr, log.events > 0) : null;
-      if (cause === null) return [last];
-      return [
-        last.map((event) => (event.type === "error" ? { ...event, detail: cause } : event)),
-        cause,
-      ];
-    };
 
     const logEnd = (exitCode: number | null, stopDetail?: string): void =>
       log.ended({
@@ -276,23 +233,40 @@ export function createRunHandle(
       letLeave();
       let exitCode: number | null;
       try {
-        exitCode = await process.exitCode();
+        exitCode = await tool.exitCode();
       } catch {
         const crash = failed("cli_crashed", "spawn_failed");
         for (const event of crash) log.note(event);
         logEnd(null);
         return yield* crash;
       }
-      process.clearTimers();
-      const [last, stopDetail] = closing(exitCode ?? -1, child.stderr());
-      for (const event of last) log.note(event);
-      logEnd(exitCode, stopDetail);
-      yield* held ?? [];
-      yield* last;
+      tool.clearTimers();
+      const stderr = child.stderr();
+      const refusal = RESUME_REFUSAL_TEXT[provider];
+      const unknownSession =
+        held !== null && refusal !== undefined && stderr.toLowerCase().includes(refusal);
+      const sessionRefused = wrongSession || unknownSession;
+      const { sandbox } = plan;
+      const { events, detail } = endingOf({
+        sessionId,
+        sessionRefused,
+        stop,
+        // A run that only waited for what it left running had an outcome too.
+        told: told || (stop === "timeout" && parser.holdsResult?.() === true),
+        sandbox,
+        stderr,
+        started: log.events > 0,
+        lastWords: () => (client ? client.end(exitCode ?? -1) : parser.end(exitCode ?? -1, stderr)),
+      });
+      if (stop === "stall" && !told && sandbox === "mxc") deps.codexStalled?.(plan.account.profile);
+      for (const event of events) log.note(event);
+      logEnd(exitCode, detail);
+      if (!sessionRefused) yield* held ?? [];
+      yield* events;
     } finally {
       client?.cancel();
       logEnd(null);
-      await process.close();
+      await tool.close();
     }
   }
 

@@ -12,7 +12,7 @@ import { agyStderrCode, initTools, nextCliCode } from "./tool-codes.ts";
 /** The tool tells what it can use in one of its first lines. */
 const INIT_SCAN_LINES = 5;
 
-export interface RunEnd {
+interface RunEnd {
   readonly exitCode: number | null;
   /** Why the system itself ended the run, if it did. */
   readonly stop: string | null;

@@ -10,8 +10,8 @@ import { CODEX_WINDOWS_SANDBOX_MXC } from "./run-args.ts";
 import { ToolProcess, logKillFailure } from "./tool-process.ts";
 
 const TOOL_TIMEOUT_MS = 30_000;
-export const CODEX_RATE_LIMITS_TIMEOUT_MS = 10_000;
-export const CODEX_SANDBOX_PROBE_MS = 20_000;
+const CODEX_RATE_LIMITS_TIMEOUT_MS = 10_000;
+const CODEX_SANDBOX_PROBE_MS = 20_000;
 
 export const AUTH_STATUS_ARGS: Readonly<Record<ProviderId, readonly string[]>> = {
   claude: ["auth", "status"],
@@ -20,7 +20,7 @@ export const AUTH_STATUS_ARGS: Readonly<Record<ProviderId, readonly string[]>> =
 };
 
 /** Asks for the usage without a model's turn: no tools, and a command that the tool answers itself. */
-export const CLAUDE_USAGE_ARGS: readonly string[] = [
+const CLAUDE_USAGE_ARGS: readonly string[] = [
   "-p",
   "--model",
   "haiku",
@@ -32,9 +32,9 @@ export const CLAUDE_USAGE_ARGS: readonly string[] = [
   "--tools",
   "",
 ];
-export const CODEX_APP_SERVER_ARGS: readonly string[] = ["app-server"];
+const CODEX_APP_SERVER_ARGS: readonly string[] = ["app-server"];
 
-export interface ToolInput {
+interface ToolInput {
   /** Closed at once without it. */
   readonly stdin?: string;
   readonly keepStdinOpen?: boolean;
@@ -47,7 +47,7 @@ export interface ToolInput {
  * Runs one short command of a tool. Null when the tool is missing, can't be started or takes too
  * long; the answer never waits for a process that can't be ended.
  */
-export async function runWithStdin(
+async function runWithStdin(
   provider: ProviderId,
   args: readonly string[],
   env: Readonly<Record<string, string>>,

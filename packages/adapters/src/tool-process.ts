@@ -64,8 +64,8 @@ export class ToolProcess {
   }
 
   /** Like `end`, for callers that can do nothing about a failure. */
-  endLogged(): void {
-    this.end().catch(this.#onKillFailure);
+  endLogged(): Promise<void> {
+    return this.end().catch(this.#onKillFailure);
   }
 
   /** Calls back after this time, unless the timer of this name is set again before. */

@@ -3,7 +3,7 @@ import { isRecord } from "@app/shared/ipc/guard-kit";
 import type { AgyApproval } from "@app/shared/runs/adapter";
 
 /** The bridge waits 600 seconds for the user; whoever asks it waits a little longer. */
-export const ACP_ASK_TIMEOUT_MS = 605_000;
+const ACP_ASK_TIMEOUT_MS = 605_000;
 const REQUEST_MAX = 1_000_000;
 
 export interface Ask {

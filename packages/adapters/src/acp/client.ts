@@ -24,7 +24,7 @@ const KINDS: Readonly<Record<string, ToolKind>> = {
   fetch: "web",
 };
 
-export const CANCELLED = { outcome: { outcome: "cancelled" } } as const;
+const CANCELLED = { outcome: { outcome: "cancelled" } } as const;
 
 export interface AcpOptions {
   readonly cwd: string;
@@ -49,7 +49,7 @@ export interface AcpClient {
 }
 
 /** The id of the one option of this kind, when no other option shares it. */
-export function optionOf(options: unknown, kind: string): string | null {
+function optionOf(options: unknown, kind: string): string | null {
   const all = listOf(options).map(recordOf);
   const found = all.filter((option) => option.kind === kind);
   const id = found[0]?.optionId;

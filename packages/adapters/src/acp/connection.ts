@@ -3,14 +3,14 @@ import { isRecord } from "@app/shared/ipc/guard-kit";
 export type RequestId = string | number | null;
 type Message = Record<string, unknown>;
 
-export const PARSE_ERROR = -32_700;
+const PARSE_ERROR = -32_700;
 export const INVALID_REQUEST = -32_600;
 const METHOD_NOT_FOUND = -32_601;
 
 /** The connection ended before the tool had answered. */
 export class ConnectionClosed extends Error {}
 
-export interface ConnectionPorts {
+interface ConnectionPorts {
   /** Writes one line to the tool. */
   readonly write: (line: string) => void;
   readonly onNotification: (method: string, params: Message) => void;

@@ -1,4 +1,4 @@
-export const COMMAND_TARGET_MAX = 120;
+const COMMAND_TARGET_MAX = 120;
 
 const slashed = (path: string): string => path.replaceAll("\\", "/");
 
