@@ -29,12 +29,12 @@ function place(scenarios: ToolSettings["scenarios"] = {}) {
   return {
     root,
     tools,
-    async start(changes?: Parameters<typeof startProgram>[1]) {
+    start: async (changes?: Parameters<typeof startProgram>[1]) => {
       const program = await startProgram(root, changes);
       open.add(program);
       return program;
     },
-    async stop(program: Program) {
+    stop: async (program: Program) => {
       await program.close();
       open.delete(program);
     },
