@@ -1,13 +1,13 @@
 import type { RunEvent } from "@app/shared/runs/run-events";
 
 /** What the AI says between two steps of its work. After the last step, it is the run's answer. */
-export interface FinalText {
+export interface FinalTextTracker {
   /** Takes the next event; answers the words that it ended, empty when it ended none. */
   take(event: RunEvent): string;
   text(): string;
 }
 
-export function createFinalText(): FinalText {
+export function createFinalTextTracker(): FinalTextTracker {
   let text = "";
   return {
     take(event) {

@@ -1,33 +1,46 @@
+import type { LogFields } from "@app/shared/log";
 import type { RunEvent } from "@app/shared/runs/run-events";
 import { errorName } from "../../headless/agents/error-name.ts";
 import type { ChatDeps } from "./ports.ts";
 
 /** What a run tells of its account: whether it is signed in, has quota left, and which model it ran. */
-export interface AccountMarks {
+export interface QuotaWatch {
   take(event: RunEvent): Promise<void>;
   /** Once the run is over; nobody waits for it. */
-  settle(succeeded: boolean): void;
+  noteQuota(succeeded: boolean): void;
 }
 
-export function markAccount(
+/** The marks are a help for later runs; a mark that cannot be made never troubles this one. */
+export function watchQuota(
   deps: Pick<ChatDeps, "login" | "quota" | "observedModel" | "log">,
   runId: string,
   profileId: string,
-): AccountMarks {
+): QuotaWatch {
   const { login, quota, log } = deps;
   const seen = login?.seen(profileId) ?? 0;
   let signedOut = false;
   let usedUp = false;
   let resetAt: string | undefined;
 
-  /** The account's marks are a help for later; they never trouble the run. */
-  async function attempt(event: string, mark: () => unknown, fields = { runId }): Promise<void> {
+  async function attempt(event: string, fields: LogFields, mark: () => unknown): Promise<void> {
     try {
       await mark();
     } catch (error) {
       log.warn(event, { ...fields, name: errorName(error) });
     }
   }
+  const noteLogin = (mark: () => unknown) => attempt("chat_login_note_failed", { runId }, mark);
+  const note = (mark: () => unknown) => attempt("chat_quota_note_failed", { runId }, mark);
+
+  async function markAuth(): Promise<void> {
+    if (signedOut) return;
+    signedOut = true;
+    await noteLogin(() => login?.mark(profileId));
+  }
+  const observeModel = (model: string) =>
+    attempt("chat_observed_model_failed", { profileId }, () =>
+      deps.observedModel?.(profileId, model),
+    );
 
   return {
     async take(event) {
@@ -36,22 +49,15 @@ export function markAccount(
         resetAt = event.resetAt || resetAt;
       }
       if (event.type === "error" && event.category === "quota") usedUp = true;
-      if (event.type === "error" && event.category === "auth" && !signedOut) {
-        signedOut = true;
-        await attempt("chat_login_note_failed", () => login?.mark(profileId));
-      }
-      if (event.type === "run_started" && event.provider === "claude" && event.model) {
-        const { model } = event;
-        void (async () => deps.observedModel?.(profileId, model))().catch((error: unknown) => {
-          log.warn("chat_observed_model_failed", { profileId, name: errorName(error) });
-        });
-      }
+      if (event.type === "error" && event.category === "auth") await markAuth();
+      if (event.type === "run_started" && event.provider === "claude" && event.model)
+        void observeModel(event.model);
     },
-    settle(succeeded) {
-      if (succeeded) void attempt("chat_login_note_failed", () => login?.clear(profileId, seen));
-      if (succeeded) void attempt("chat_quota_note_failed", () => quota?.clear(profileId));
-      else if (usedUp)
-        void attempt("chat_quota_note_failed", () => quota?.mark(profileId, resetAt));
+    noteQuota(succeeded) {
+      if (succeeded) {
+        void noteLogin(() => login?.clear(profileId, seen));
+        void note(() => quota?.clear(profileId));
+      } else if (usedUp) void note(() => quota?.mark(profileId, resetAt));
     },
   };
 }

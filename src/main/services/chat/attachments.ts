@@ -5,7 +5,14 @@ import type { ProjectView } from "@app/shared/ipc/projects";
 import { chatRefusal } from "./refusal.ts";
 
 /** The files that a message can carry. */
-const EXTENSIONS: ReadonlySet<string> = new Set([".png", ".jpg", ".jpeg", ".gif", ".webp", ".pdf"]);
+const ATTACH_EXTENSIONS: ReadonlySet<string> = new Set([
+  ".png",
+  ".jpg",
+  ".jpeg",
+  ".gif",
+  ".webp",
+  ".pdf",
+]);
 const FOLDER = "attachments";
 const NAME_MAX = 80;
 
@@ -29,7 +36,7 @@ export async function attachFile(
   dataBase64: string,
 ): Promise<string> {
   const name = safeFileName(fileName);
-  if (!EXTENSIONS.has(path.extname(name).toLowerCase()))
+  if (!ATTACH_EXTENSIONS.has(path.extname(name).toLowerCase()))
     throw chatRefusal("chat.error.not_image", "unsupported");
   const folder = path.join(project.path, appFolder, FOLDER);
   await mkdir(folder, { recursive: true });
@@ -54,16 +61,4 @@ export async function checkAttachments(
     );
     if (!isFile) throw chatRefusal("chat.error.attachment_missing", "forbidden");
   }
-}
-
-/** The message with the files that it carries; a copy of the project has none of its own. */
-export function withAttachments(
-  text: string,
-  refs: readonly string[],
-  { path: root }: ProjectView,
-  isCopy: boolean,
-): string {
-  if (refs.length === 0) return text;
-  const names = refs.map((ref) => (isCopy ? path.resolve(root, ref) : ref));
-  return `${text}\n\nAttached files (paths in this project): ${names.join(", ")}`;
 }

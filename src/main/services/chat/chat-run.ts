@@ -25,7 +25,8 @@ export interface ChatRun {
   readonly project: ProjectView;
   /** Null in the app's own chats. */
   readonly task: TaskRecord | null;
-  /** It works in a copy of the project. */
+  readonly folder: string;
+  /** The folder is a copy of the project. */
   readonly isCopy: boolean;
   readonly internal: boolean;
   readonly profileId: string;

@@ -5,7 +5,7 @@ import type { TaskRecord } from "@app/shared/persisted/files/tasks";
 import { errorCode, isMissing } from "../../log/error-code.ts";
 
 /** A chat whose task was closed. */
-export interface ClosedChat {
+export interface ArchivedChat {
   readonly archiveId: string;
   /** What its first message said. */
   readonly firstUser?: string;
@@ -28,8 +28,8 @@ export async function listClosedChats(
   sources: readonly ClosedChatSource[],
   read: (file: string) => Promise<readonly ChatHistoryLine[]>,
   log: Logger,
-): Promise<readonly ClosedChat[]> {
-  const chats: ClosedChat[] = [];
+): Promise<readonly ArchivedChat[]> {
+  const chats: ArchivedChat[] = [];
   for (const { archiveId, file, task } of sources)
     try {
       const changedAt = (await stat(file)).mtime.toISOString();
@@ -45,7 +45,7 @@ export async function listClosedChats(
       if (isMissing(error)) continue; // Nothing was ever said there.
       log.warn("chat_history_archive_skipped", { projectId, code: errorCode(error) });
     }
-  const newestFirst = (a: ClosedChat, b: ClosedChat) =>
+  const newestFirst = (a: ArchivedChat, b: ArchivedChat) =>
     b.closedAt < a.closedAt ? -1 : Number(b.closedAt > a.closedAt);
   return chats.toSorted(newestFirst).slice(0, LISTED_MAX);
 }

@@ -78,6 +78,7 @@ async function closeFolder(deps: ChatDeps, run: ChatRun): Promise<void> {
     case "saved": {
       const request = savePointRequest(run.text);
       const saved = await takeSavePoint(deps, before.git, {
+        folder: run.folder,
         projectId: project.id,
         step: "after",
         request,

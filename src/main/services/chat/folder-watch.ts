@@ -10,7 +10,7 @@ export interface WatchedFolder {
 }
 
 /** The states in which the team itself changes the folder. */
-const TEAM_WRITES: ReadonlySet<unknown> = new Set<TeamStateName>([
+const LEAK_CHECK_SKIPPED_STATES: ReadonlySet<unknown> = new Set<TeamStateName>([
   "building",
   "built",
   "evidence_ready",
@@ -39,6 +39,10 @@ export async function lookAt(
 
 /** Whether somebody who should only read has changed the folder. */
 export function hasLeaked(before: WatchedFolder, after: WatchedFolder): boolean {
-  if (TEAM_WRITES.has(before.teamState) || TEAM_WRITES.has(after.teamState)) return false;
+  if (
+    LEAK_CHECK_SKIPPED_STATES.has(before.teamState) ||
+    LEAK_CHECK_SKIPPED_STATES.has(after.teamState)
+  )
+    return false;
   return before.status !== null && after.status !== null && before.status !== after.status;
 }

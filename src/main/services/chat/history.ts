@@ -10,7 +10,7 @@ import { openPersisted } from "../../persisted/open-persisted.ts";
 import { assertPersistedWritable } from "../../persisted/writer-access.ts";
 import { serialized } from "../store/serialized.ts";
 import { listClosedChats } from "./closed-chats.ts";
-import type { ClosedChat } from "./closed-chats.ts";
+import type { ArchivedChat } from "./closed-chats.ts";
 import { capCount, recentRecords } from "./history-runs.ts";
 
 type Lines = readonly ChatHistoryLine[];
@@ -41,7 +41,7 @@ export interface ChatHistory {
     toProject: string,
     toTask: string,
   ): Promise<"copied" | "none">;
-  listArchived(projectId: string, closed: readonly TaskRecord[]): Promise<readonly ClosedChat[]>;
+  listArchived(projectId: string, closed: readonly TaskRecord[]): Promise<readonly ArchivedChat[]>;
   readArchived(projectId: string, archiveId: string): Promise<Lines>;
 }
 

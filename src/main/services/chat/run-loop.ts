@@ -1,14 +1,14 @@
-import { createFinalText } from "@app/core/text/final-text";
+import { createFinalTextTracker } from "@app/core/text/final-text";
 import type { RunHandle } from "@app/shared/runs/adapter";
 import type { RunEvent, RunFinishedEvent } from "@app/shared/runs/run-events";
 import { errorName } from "../../headless/agents/error-name.ts";
-import { markAccount } from "./account-marks.ts";
+import { watchQuota } from "./account-marks.ts";
 import { announceTask } from "./chat-run.ts";
 import type { ChatRun } from "./chat-run.ts";
 import { finishRun } from "./finish.ts";
-import type { NewChatRecord } from "./history.ts";
 import type { LiveChats } from "./live-chats.ts";
 import type { ChatDeps } from "./ports.ts";
+import { createRunRecorder } from "./run-recorder.ts";
 
 /** Brings a run's events to the page and into the history, and finishes the run off. Never fails. */
 export async function followRun(
@@ -45,12 +45,17 @@ interface StreamEnd {
 async function streamRun(deps: ChatDeps, run: ChatRun, handle: RunHandle): Promise<StreamEnd> {
   const { log } = deps;
   const { id: runId, session } = run;
-  const finalText = createFinalText();
-  const account = markAccount(deps, runId, run.profileId);
+  const finalText = createFinalTextTracker();
+  const account = watchQuota(deps, runId, run.profileId);
   let end: RunFinishedEvent | null = null;
 
+  const { tasks } = deps;
+  const record =
+    run.task && tasks ? createRunRecorder(tasks.history, run.project.id, run.task.id, runId) : null;
+
   const pass = (event: RunEvent) => {
-    keepEvent(deps, run, event, finalText.take(event));
+    const words = finalText.take(event);
+    record?.(event, words);
     deps.emit({ kind: "run", runId, event });
   };
   try {
@@ -76,30 +81,6 @@ async function streamRun(deps: ChatDeps, run: ChatRun, handle: RunHandle): Promi
     pass({ type: "error", category: "unknown" });
     end = { type: "run_finished", status: "error", sessionId: "" };
   }
-  account.settle(end.status === "success");
+  account.noteQuota(end.status === "success");
   return { end, answer: finalText.text() };
-}
-
-/**
- * Keeps one event in the task's chat, after the words that came before it. The history keeps the
- * order of the calls, so nobody waits for it.
- */
-function keepEvent({ tasks }: ChatDeps, run: ChatRun, event: RunEvent, words: string): void {
-  const { id: runId, project, task } = run;
-  if (!tasks || !task) return;
-  const keep = (record: NewChatRecord) => void tasks.history.append(project.id, task.id, record);
-  if (words !== "") keep({ type: "text", runId, text: words });
-  const kept = keptEvent(event);
-  if (kept) keep({ type: "run", runId, event: kept });
-}
-
-type KeptEvent = Extract<NewChatRecord, { readonly type: "run" }>["event"];
-
-/** Words are kept in one piece, and some things are shown only while they happen. */
-function keptEvent(event: RunEvent): KeptEvent | null {
-  if (event.type === "text_delta" || event.type === "approval_needed") return null;
-  if (event.type === "compacted") return null;
-  if (event.type !== "tool_call") return event;
-  const { type, kind, target } = event;
-  return { type, kind, target };
 }

@@ -17,7 +17,7 @@ export function createRunModeHandlers(
 ): Handlers<"chat.runMode" | "chat.setRunMode"> {
   const { runModes, tasks, registry, log } = deps;
 
-  async function open({ projectId, taskId, profileId }: Target) {
+  async function runModeTarget({ projectId, taskId, profileId }: Target) {
     if (!runModes || !tasks || INTERNAL_PROJECT_IDS.has(projectId)) throw badRequest();
     if (!(await deps.getProject(projectId))) throw badRequest();
     if (!(await tasks.store.get(projectId, taskId))) throw badRequest();
@@ -32,13 +32,13 @@ export function createRunModeHandlers(
 
   return {
     async "chat.runMode"(request) {
-      const { runModes: modes, provider } = await open(request);
+      const { runModes: modes, provider } = await runModeTarget(request);
       return modes.read(request.projectId, request.taskId, provider);
     },
 
     async "chat.setRunMode"(request) {
       const { projectId, taskId, runMode, expectGen } = request;
-      const { runModes: modes, provider, told } = await open(request);
+      const { runModes: modes, provider, told } = await runModeTarget(request);
       if (runMode === undefined) {
         const answer = await modes.leavePlan(projectId, taskId, provider, expectGen);
         if (answer.left) told(answer);

@@ -1,4 +1,5 @@
 import type { ChatGit } from "../../headless/git/chat-git.ts";
+import { serialized } from "../store/serialized.ts";
 import type { ChatDeps } from "./ports.ts";
 
 export type SavePoint =
@@ -10,14 +11,25 @@ export type SavePoint =
   | { readonly ok: false };
 
 export interface SavePointRequest {
+  readonly folder: string;
   readonly projectId: string;
   readonly step: "before" | "after";
   /** What the user asked for, for the name of the save point. */
   readonly request: string;
 }
 
-/** Keeps what the folder holds, so that the user can go back to it. Never fails the run. */
-export async function takeSavePoint(
+/**
+ * Keeps what the folder holds, so that the user can go back to it. Never fails the run. Two chats may
+ * work in one folder, but git serves only one of them at a time.
+ */
+export const takeSavePoint = (
+  deps: Pick<ChatDeps, "messages" | "log">,
+  git: ChatGit,
+  request: SavePointRequest,
+): Promise<SavePoint> =>
+  serialized(`save-points:${request.folder}`, () => savePoint(deps, git, request));
+
+async function savePoint(
   { messages, log }: Pick<ChatDeps, "messages" | "log">,
   git: ChatGit,
   { projectId, step, request }: SavePointRequest,

@@ -1,26 +1,24 @@
 import { randomBytes } from "node:crypto";
-import { cutUnits } from "@app/shared/cut-text";
 import type { IpcHandler } from "@app/shared/ipc/channels";
 import type { ChatSendRequest } from "@app/shared/ipc/chat";
-import { TASK_TITLE_MAX } from "@app/shared/ipc/formats";
-import type { TaskRecord } from "@app/shared/persisted/files/tasks";
 import type { RunOptions } from "@app/shared/runs/adapter";
 import { profileFailure } from "../accounts/profile-failure.ts";
-import { titleFromMessage, uniqueTitle } from "../tasks/task-titles.ts";
-import { checkAttachments, withAttachments } from "./attachments.ts";
+import { checkAttachments } from "./attachments.ts";
 import { announceTask, sendNotice } from "./chat-run.ts";
 import type { ChatRun } from "./chat-run.ts";
+import { keepMessage } from "./keep-message.ts";
 import type { ChatSlot, LiveChats } from "./live-chats.ts";
 import { messageKind } from "./message-kind.ts";
 import type { MessageKind } from "./message-kind.ts";
+import { messagePrompt } from "./message-prompt.ts";
 import type { ChatDeps, ChatRunnerOptions } from "./ports.ts";
 import { chatRefusal } from "./refusal.ts";
 import { followRun } from "./run-loop.ts";
 import { runModeFor } from "./run-mode.ts";
 import { memorySession, taskSession } from "./session.ts";
+import type { ChatSession } from "./session.ts";
 import { openTarget } from "./target.ts";
-import type { ChatTarget } from "./target.ts";
-import { createTeamNote } from "./team-note.ts";
+import { createStatusNote } from "./team-note.ts";
 import { openWorkFolder } from "./work-folder.ts";
 import type { WorkFolder } from "./work-folder.ts";
 
@@ -42,7 +40,7 @@ const newRunId = () => `chat-${randomBytes(6).toString("hex")}`;
 export function createSend(deps: ChatDeps, live: LiveChats): IpcHandler<"chat.send"> {
   const { log, newId = newRunId } = deps;
   const sessions = new Map<string, string>();
-  const teamNote = createTeamNote(deps);
+  const statusNoteFor = createStatusNote(deps);
 
   async function prepare(
     request: ChatSendRequest,
@@ -72,7 +70,7 @@ export function createSend(deps: ChatDeps, live: LiveChats): IpcHandler<"chat.se
     live.workIn(slot, folder);
 
     const runId = newId();
-    const session =
+    const known =
       task && deps.tasks
         ? taskSession(
             deps.tasks.store,
@@ -80,11 +78,12 @@ export function createSend(deps: ChatDeps, live: LiveChats): IpcHandler<"chat.se
             log,
           )
         : memorySession(sessions, projectId, profileId, kind.stage);
-    const resumeId = request.newConversation ? undefined : session.resumeId;
-    const prompt = await promptFor(request, kind, target, instructions);
-    if (task) await live.step(keepMessage(task, request));
+    const { resumeId: _before, ...fresh } = known;
+    const session: ChatSession = request.newConversation ? fresh : known;
+    const prompt = await messagePrompt(deps, request, kind, target, instructions);
+    if (task && deps.tasks) await live.step(keepMessage(deps.tasks, task, request));
     const isPlain = !kind.internal && !isCopy;
-    const statusNote = isPlain ? await live.step(teamNote(projectId)) : undefined;
+    const statusNote = isPlain ? await live.step(statusNoteFor(projectId)) : undefined;
 
     return {
       run: {
@@ -92,6 +91,7 @@ export function createSend(deps: ChatDeps, live: LiveChats): IpcHandler<"chat.se
         slot,
         project,
         task,
+        folder,
         isCopy,
         internal: kind.internal,
         profileId,
@@ -108,7 +108,7 @@ export function createSend(deps: ChatDeps, live: LiveChats): IpcHandler<"chat.se
         role: "builder",
         access: readOnly ? "read-only" : "edit",
         timeoutMs: CHAT_TIMEOUT_MS,
-        ...(resumeId !== undefined && { resumeId }),
+        ...(session.resumeId !== undefined && { resumeId: session.resumeId }),
         ...(kind.command && { verbatim: true }),
         ...(mode && !heldByTeam && { runMode: mode.id }),
         ...((model !== undefined || effort !== undefined) && {
@@ -129,37 +129,6 @@ export function createSend(deps: ChatDeps, live: LiveChats): IpcHandler<"chat.se
         styleKnown: instructions !== undefined && writer?.knowsStyle(postStyle) === true,
       }),
     };
-  }
-
-  async function promptFor(
-    { text, attachments }: ChatSendRequest,
-    { command, stage }: MessageKind,
-    { project, isCopy }: ChatTarget,
-    instructions: string | undefined,
-  ): Promise<string> {
-    if (command) return text;
-    const message = withAttachments(text, attachments, project, isCopy);
-    const prompt = instructions === undefined ? message : `${instructions}\n\n${message}`;
-    return stage === null || !deps.company ? prompt : deps.company.guidePrompt(stage, prompt);
-  }
-
-  /** Names a new task after its first message, and keeps the message. */
-  async function keepMessage(task: TaskRecord, request: ChatSendRequest): Promise<void> {
-    const { projectId, profileId, text, attachments, model, effort } = request;
-    await deps.tasks?.store.update(projectId, task.id, (record, others) => {
-      const named = { ...record, lastProfileId: profileId };
-      if (record.title !== "" || record.titleSet) return named;
-      const title = uniqueTitle(titleFromMessage(text), others);
-      return { ...named, title: cutUnits(title, TASK_TITLE_MAX) };
-    });
-    await deps.tasks?.history.append(projectId, task.id, {
-      type: "user",
-      text,
-      attachments,
-      profileId,
-      ...(model !== undefined && { model }),
-      ...(effort !== undefined && { effort }),
-    });
   }
 
   function start(ready: ReadyRun, { postStyle }: ChatSendRequest): void {

@@ -44,10 +44,8 @@ export interface TaskSessionOf {
 export function taskSession(store: TaskStore, of: TaskSessionOf, log: Logger): ChatSession {
   const { projectId, task, profileId, provider, folder, runId } = of;
   const known = Object.hasOwn(task.sessions, profileId) ? task.sessions[profileId] : undefined;
-  const fits =
-    known && (known.folder === undefined || path.resolve(known.folder) === path.resolve(folder));
   return {
-    ...(fits && { resumeId: known.id }),
+    ...(known && slotFits(known, folder) && { resumeId: known.id }),
     async keep(id) {
       try {
         await store.update(projectId, task.id, (record) => ({
@@ -61,3 +59,6 @@ export function taskSession(store: TaskStore, of: TaskSessionOf, log: Logger): C
     forget: () => {},
   };
 }
+
+const slotFits = (session: { readonly folder?: string }, folder: string): boolean =>
+  session.folder === undefined || path.resolve(session.folder) === path.resolve(folder);

@@ -4,7 +4,7 @@ import type { TeamRunView } from "@app/shared/ipc/team";
 import { errorName } from "../../headless/agents/error-name.ts";
 import type { ChatDeps } from "./ports.ts";
 
-const actionKey = (action: string): string => `ui.team.stop.action.${action}.label`;
+const stopActionKey = (action: string): string => `ui.team.stop.action.${action}.label`;
 
 /** The texts of the buttons that the user sees on the team's card. */
 export function teamNoteButtonKeys(view: TeamRunView): readonly string[] {
@@ -13,7 +13,7 @@ export function teamNoteButtonKeys(view: TeamRunView): readonly string[] {
   if (state === "stopped") {
     if (!stop || stop.decided !== undefined) return [];
     const others = stop.offered.filter((action) => action !== stop.recommend);
-    return [...(stop.recommend === null ? [] : [stop.recommend]), ...others].map(actionKey);
+    return [...(stop.recommend === null ? [] : [stop.recommend]), ...others].map(stopActionKey);
   }
   if (state === "passed") return job && job.index < job.total ? ["ui.team.continue"] : [];
   if (state === "planned") return ["ui.team.approve", "ui.team.plan.revise", "ui.team.plan.drop"];
@@ -21,7 +21,7 @@ export function teamNoteButtonKeys(view: TeamRunView): readonly string[] {
 }
 
 /** Tells the AI of a chat what the project's team is doing; undefined without a team run. */
-export function createTeamNote({ team, messages, log }: ChatDeps) {
+export function createStatusNote({ team, messages, log }: ChatDeps) {
   const missing = new Set<string>();
 
   /** Null, and told once in the log, when the text is missing. */
@@ -37,7 +37,7 @@ export function createTeamNote({ team, messages, log }: ChatDeps) {
     if (state !== "stopped" || !stop) return undefined;
     const { reason, recommend } = stop;
     if (stop.decided !== undefined) return { reason, recommendLabel: "-", decided: true };
-    const recommendLabel = recommend === null ? null : labelOf(actionKey(recommend));
+    const recommendLabel = recommend === null ? null : labelOf(stopActionKey(recommend));
     return recommendLabel === null ? undefined : { reason, recommendLabel, decided: false };
   }
 

@@ -39,7 +39,7 @@ export async function openWorkFolder(
     const seen = await lookAt(git, deps.team, project.id);
     return { folder, before: { kind: "watched", git, seen }, heldByTeam, notice: readOnly };
   }
-  const request = { projectId: project.id, step: "before", request: "" } as const;
+  const request = { folder, projectId: project.id, step: "before", request: "" } as const;
   const saved = isQuiet ? await takeSavePoint(deps, git, request) : ({ ok: false } as const);
   const commit = saved.ok ? saved.commit : null;
   const notice: ChatNotice | null = saved.ok ? null : { type: "savePointFailed" };
