@@ -1,5 +1,6 @@
-// Runs a scenario of the scripted AI tools through each tool's adapter and prints the events:
-//   node scripts/play-tools.mjs [scenario] [--tool codex] [--interrupt ms] [--timeout ms] [--refuse]
+// Runs a scenario of the scripted AI tools through each tool's whole stack and prints what happens:
+//   node scripts/play-tools.mjs [scenario] [--tool codex] [--preset safe] [--refuse] [--remember] [--twice]
+//     [--interrupt ms] [--timeout ms]
 import { join } from "node:path";
 import { runnerImport } from "vite";
 

@@ -1,12 +1,13 @@
 // The scripted `agy`: JSON lines for runs that ask nobody, the Agent Client Protocol for those that do.
 import { randomUUID } from "node:crypto";
-import { relative } from "node:path";
+import { join, relative } from "node:path";
 import { createInterface } from "node:readline";
 import { isInside, perform } from "./perform.mjs";
 import { sample } from "./sample.mjs";
-import { leave, login, print, readInput, standIn, valueOf } from "./stand-in.mjs";
+import { leave, login, print, readInput, standIn, valueOf, writeOwn } from "./stand-in.mjs";
 
 const MODEL = "gemini-3.5-pro";
+const USED = [20, 55];
 
 const FAILURES = {
   quota: { code: 429, status: "RESOURCE_EXHAUSTED", message: "You have exhausted your quota." },
@@ -30,8 +31,7 @@ export async function play(folder) {
   const tool = standIn("agy", folder);
   const { args, account } = tool;
   if (args[0] === "--version") return print("1.5.22");
-  if (args[0] === "acp" && args[1] === "--login")
-    return login(tool, "https://accounts.google.com/o/oauth2/auth?client_id=agy", account);
+  if (args[0] === "acp" && args[1] === "--login") return signIn(tool);
   if (args.includes("/usage")) return usage(tool);
   if (args[0] === "acp") return new Session(tool).serve();
 
@@ -47,9 +47,17 @@ export async function play(folder) {
   return perform({ tool, steps: tool.scenario(prompt), prompt, access, voice: run });
 }
 
+function signIn(tool) {
+  const keepLogin = (email) => {
+    const log = join(process.env.HOME, ".gemini", "antigravity-cli", "cli.log");
+    writeOwn(log, `I0101 applyAuthResult: email=${email}, tier=pro\n`);
+  };
+  return login(tool, "https://accounts.google.com/o/oauth2/auth?client_id=agy", { keepLogin });
+}
+
 function usage(tool) {
   tool.called("");
-  const { loggedIn, used = [20, 55] } = tool.account;
+  const { loggedIn, used = USED } = tool.account;
   if (!loggedIn) {
     process.stderr.write(`AGY_ERROR: ${JSON.stringify(FAILURES.auth)}\n`);
     return leave(1);
@@ -138,6 +146,7 @@ class Run {
     const schema = valueOf(this.tool.args, "--json-schema");
     const value = structured ?? (schema && sample(JSON.parse(schema)));
     this.tool.remember(this.conversation, {});
+    this.tool.spend(USED);
     const result = {
       status: "SUCCESS",
       conversation_id: this.conversation,
@@ -282,6 +291,7 @@ class Session {
   finish() {
     if (this.#cancelled) return;
     this.tool.remember(this.#id, {});
+    this.tool.spend(USED);
     this.#update({ sessionUpdate: "usage_update", used: 12_000, size: 1_000_000 });
     this.#end("end_turn");
   }

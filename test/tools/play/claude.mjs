@@ -7,6 +7,8 @@ import { sample } from "./sample.mjs";
 import { leave, login, print, readInput, sleep, standIn, valueOf } from "./stand-in.mjs";
 
 const MODEL = "claude-opus-5-6";
+/** Percent of the five-hour and the weekly window, as long as nothing else is known. */
+const USED = [12, 30];
 const VALUES = [
   "--output-format",
   "--model",
@@ -69,8 +71,7 @@ export async function play(folder) {
 
 function auth(tool) {
   const { args, account } = tool;
-  if (args[1] === "login")
-    return login(tool, "https://claude.ai/oauth/authorize?code=true", account);
+  if (args[1] === "login") return login(tool, "https://claude.ai/oauth/authorize?code=true");
   const { loggedIn, email = null, plan = "max" } = account;
   const key = Boolean(process.env.ANTHROPIC_API_KEY);
   const status = loggedIn
@@ -312,6 +313,8 @@ class Run {
     const value = structured ?? (schema === undefined ? undefined : sample(JSON.parse(schema)));
     if (value !== undefined)
       this.#results(this.#call("StructuredOutput", value), "Provided.", false);
+    const [fiveHour, weekly] = this.tool.spend(USED);
+    if (this.tool.account.tells) this.limits({ fiveHour: fiveHour / 100, weekly: weekly / 100 });
     const structured_output = value === undefined ? {} : { structured_output: value };
     const result = { subtype: "success", is_error: false, result: "Done.", ...structured_output };
     return this.#end(result, this.#answers + 1, stay);
@@ -351,7 +354,7 @@ class Run {
   }
 
   /** The account's usage, which costs neither a turn nor money. */
-  usage({ used = [12, 30] }) {
+  usage({ used = USED }) {
     this.open();
     const day = (days) => {
       const at = new Date(Date.now() + days * 86_400_000);

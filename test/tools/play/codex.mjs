@@ -5,16 +5,17 @@ import { dirname, join } from "node:path";
 import { createInterface } from "node:readline";
 import { isInside, perform } from "./perform.mjs";
 import { sample } from "./sample.mjs";
-import { leave, login, print, readInput, standIn, valueOf } from "./stand-in.mjs";
+import { leave, login, print, readInput, standIn, valueOf, writeOwn } from "./stand-in.mjs";
 
 const WINDOW = 258_400;
+const USED = [42, 7];
 
 export async function play(folder) {
   const tool = standIn("codex", folder);
   const { args, account } = tool;
   if (args[0] === "--version") return print("codex-cli 0.177.3");
   if (args[0] === "login" && args[1] === "status") return status(tool);
-  if (args[0] === "login") return login(tool, "https://auth.openai.com/codex AB12-CD345", account);
+  if (args[0] === "login") return signIn(tool);
   if (args[0] === "app-server") return appServer(tool);
 
   const exec = args.indexOf("exec");
@@ -57,15 +58,31 @@ function status(tool) {
   return leave(loggedIn ? 0 : 1);
 }
 
+function signIn(tool) {
+  const keepLogin = (email) => {
+    const home = process.env.CODEX_HOME ?? join(process.env.HOME, ".codex");
+    const payload = Buffer.from(JSON.stringify({ email })).toString("base64url");
+    const tokens = { id_token: `e30.${payload}.c2ln` };
+    writeOwn(join(home, "auth.json"), JSON.stringify({ auth_mode: "chatgpt", tokens }));
+  };
+  if (!tool.args.includes("--device-auth"))
+    return login(tool, "https://auth.openai.com/oauth/authorize?client_id=codex", { keepLogin });
+  const code = `${randomUUID().slice(0, 4)}-${randomUUID().slice(0, 5)}`.toUpperCase();
+  return login(tool, "https://auth.openai.com/codex/device?from=cli", { code, keepLogin });
+}
+
+/** When a window of so many minutes begins anew. */
+const resetOf = (minutes) => Math.floor(Date.now() / 1000) + minutes * 30;
+
 /** Ends without an answer when its input closes, as the real one does. */
 async function appServer(tool) {
   tool.called("");
   const window = (usedPercent, windowDurationMins) => ({
     usedPercent,
     windowDurationMins,
-    resetsAt: Math.floor(Date.now() / 1000) + windowDurationMins * 30,
+    resetsAt: resetOf(windowDurationMins),
   });
-  const [primary, secondary] = tool.account.used ?? [42, 7];
+  const [primary, secondary] = tool.account.used ?? USED;
   for await (const line of createInterface({ input: process.stdin })) {
     const { id, method } = JSON.parse(line);
     if (method === "initialize")
@@ -225,6 +242,12 @@ class Run {
     };
     this.tool.remember(this.thread, total);
     const all = usage(total.input, total.output);
+    const [primary, secondary] = this.tool.spend(USED);
+    const window = (used_percent, window_minutes) => ({
+      used_percent,
+      window_minutes,
+      resets_at: resetOf(window_minutes),
+    });
     this.#log({
       type: "token_count",
       info: {
@@ -232,7 +255,7 @@ class Run {
         last_token_usage: usage(1200, 50),
         model_context_window: WINDOW,
       },
-      rate_limits: { primary: { used_percent: 42, window_minutes: 300, resets_in_seconds: 3600 } },
+      rate_limits: { primary: window(primary, 300), secondary: window(secondary, 10_080) },
     });
     print({ type: "turn.completed", usage: all });
     return stay ? undefined : leave(0);
