@@ -61,7 +61,9 @@ export async function start(): Promise<void> {
       dir: appDataDir,
       shell,
       openLog: (dir) => openLog(brand, dir),
-      onSecondStart: () => raiseWindow(state.mainWindow),
+      onSecondStart: (argv) => {
+        if (!argv.some((argument) => argument.startsWith("--wake-"))) raiseWindow(state.mainWindow);
+      },
     },
     (log) => run(brand, appDataDir, shell, log),
   );
