@@ -17,10 +17,10 @@ const ROUNDS = 15;
 /** Says its first word at once, and its last one when it has heard the prompt. */
 const TOOL = `#!/usr/bin/env node
 const say = (event) => process.stdout.write(JSON.stringify(event) + "\\n");
-say({ type: "thread.started", thread_id: "0199a213-81c0-7800-8aa1-bbab2a035a53" });
+const session_id = "0199a213-81c0-7800-8aa1-bbab2a035a53";
+say({ type: "system", subtype: "init", session_id, model: "opus" });
 process.stdin.resume().on("end", () => {
-  say({ type: "item.completed", item: { id: "1", type: "agent_message", text: "Xong." } });
-  say({ type: "turn.completed", usage: { input_tokens: 1, cached_input_tokens: 0, output_tokens: 1 } });
+  say({ type: "result", subtype: "success", is_error: false, result: "Xong.", session_id });
 });
 `;
 
@@ -31,7 +31,7 @@ async function byHand(tool: string, cwd: string): Promise<number> {
   const begun = performance.now();
   const { PATH } = process.env;
   const stdio = ["pipe", "pipe", "ignore"] as const;
-  const child = spawn(tool, ["exec", "--json", "-"], { cwd, env: { PATH }, stdio: [...stdio] });
+  const child = spawn(tool, ["-p"], { cwd, env: { PATH }, stdio: [...stdio] });
   child.stdin.end("Chào");
   await once(child.stdout, "data");
   const time = performance.now() - begun;
@@ -40,7 +40,7 @@ async function byHand(tool: string, cwd: string): Promise<number> {
 }
 
 const root = realpathSync.native(mkdtempSync(path.join(tmpdir(), "bench-chat-")));
-const tool = path.join(root, "tools", "codex");
+const tool = path.join(root, "tools", "claude");
 mkdirSync(path.dirname(tool));
 writeFileSync(tool, TOOL);
 chmodSync(tool, 0o755);
@@ -58,7 +58,7 @@ try {
     const begun = performance.now();
     const { runId } = await program.ask("chat.send", {
       projectId: project.id,
-      profileId: "codex:default",
+      profileId: "claude:default",
       text: "Chào",
       attachments: [],
     });

@@ -130,6 +130,43 @@ test("three projects work at once, each in its own folder", async () => {
   await expect.poll(() => program.ask("tasks.summary", {})).toEqual({ projects: [] });
 });
 
+test("a careful mode asks first, and a stopped run keeps what it did", async () => {
+  const first = { write: "menu.md", text: "Cà phê 35.000đ\n" };
+  const { start } = place({ ask: [first, { say: "Xong." }], stay: [first, untilGo] });
+  const program = await start();
+  const { id: projectId, path } = await newProject(program, "Quán");
+  const { tasks } = await program.ask("tasks.list", { projectId });
+  const task = { projectId, taskId: tasks[0]!.id, profileId: "claude:default" };
+  const { gen } = await program.ask("chat.runMode", task);
+  const held = await program.ask("chat.setRunMode", { ...task, runMode: "manual", expectGen: gen });
+  const mode = { runMode: held.runMode, runModeGen: held.gen };
+  const send = (text: string) =>
+    program.ask("chat.send", { ...task, ...mode, text, attachments: [] });
+
+  const asked = await send("[[ask]]");
+  const approval = await program.event(({ kind }) => kind === "approval");
+  if (approval.kind !== "approval") throw new Error("nobody asked");
+  expect([approval.runId, existsSync(join(path, "menu.md"))]).toEqual([asked.runId, false]);
+  await program.approvals.answer(approval.requestId, true);
+  expect(await program.ended(asked.runId)).toMatchObject({ event: { status: "success" } });
+  expect(readFileSync(join(path, "menu.md"), "utf8")).toBe(first.text);
+  await expect.poll(() => program.chat.activeCount()).toBe(0);
+
+  const stay = await program.ask("chat.send", { ...codex, projectId, text: "[[stay]]" });
+  await program.event(
+    (event) =>
+      event.kind === "run" && event.runId === stay.runId && event.event.type === "tool_result",
+  );
+  writeFileSync(join(path, "half.md"), "");
+  await program.ask("chat.stop", stay);
+  expect(await program.ended(stay.runId)).toMatchObject({ event: { status: "interrupted" } });
+  expect(git(path, "status", "--porcelain")).toBe("");
+  expect(noticesOf(program)).toMatchObject([
+    { type: "changes", files: [{ path: "menu.md" }] },
+    { type: "changes", files: [{ path: "half.md" }] },
+  ]);
+});
+
 test("a program that was killed in the middle of a run starts clean", async () => {
   const half = [{ write: "menu.md", text: "Cà phê 35.000đ\n" }, untilGo, { say: "Xong." }];
   const { root, tools, start, stop } = place({ half });
@@ -165,12 +202,5 @@ test("a program that was killed in the middle of a run starts clean", async () =
   const { runId } = await second.ask("chat.send", { ...codex, projectId, text: "Tiếp đi" });
   await second.ended(runId);
   expect(git(path, "log", "--format=%s", "-2", "--", "menu.md")).toBe("Trước khi AI làm");
-  console.log(
-    JSON.stringify(
-      second.events.filter((e) => e.kind === "run"),
-      null,
-      1,
-    ),
-  );
   expect(noticesOf(second)).toMatchObject([{ type: "changes", files: [{ path: "notes.md" }] }]);
 });

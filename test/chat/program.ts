@@ -4,7 +4,11 @@ import { createAdapter } from "@app/adapters/adapter";
 import type { AdapterDeps } from "@app/adapters/deps";
 import { chatRunNote } from "@app/core/prompt/lead-note";
 import { createMessages } from "@app/main/brand/messages";
-import { createAgentRunner } from "@app/main/headless/agents/runner";
+import { createApprovalBridge } from "@app/main/approval/bridge";
+import { createApprovalRegistry } from "@app/main/approval/registry";
+import { projectRunner } from "@app/main/headless/agents/project-runner";
+import type { RunnerDeps } from "@app/main/headless/agents/project-runner";
+import { createRunModes } from "@app/main/headless/agents/run-modes";
 import { createHeadlessProfiles } from "@app/main/headless/agents/profiles";
 import { createFileStore } from "@app/main/headless/files/file-store";
 import { createJsonProfileStore } from "@app/main/headless/files/profile-store";
@@ -12,6 +16,7 @@ import { createChatGit } from "@app/main/headless/git/chat-git";
 import { dispatch } from "@app/main/ipc/frame";
 import { persistedWriter } from "@app/main/persisted/writer-access";
 import { attempt } from "@app/main/persisted/writer-lock";
+import { createApprovalRules } from "@app/main/services/approvals/approval-rules";
 import { createChat } from "@app/main/services/chat/chat";
 import type { ChatDeps } from "@app/main/services/chat/chat";
 import { createChatHistory } from "@app/main/services/chat/history";
@@ -23,6 +28,7 @@ import { createTaskStore } from "@app/main/services/tasks/task-store";
 import { createTasksApi } from "@app/main/services/tasks/tasks-api";
 import type { TasksApi } from "@app/main/services/tasks/tasks-api";
 import { createPlatform } from "@app/platform/platform";
+import { approvalPipePath } from "@app/platform/pipes";
 import { createProcessProbe, machineStartedAt } from "@app/platform/process-probe";
 import type { IpcChannel, IpcData, IpcRequest } from "@app/shared/ipc/channels";
 import type { AppEvent } from "@app/shared/ipc/events";
@@ -132,22 +138,47 @@ export async function startProgram(root: string, changes: Partial<ChatDeps> = {}
     log,
   });
 
+  const approvals = createApprovalRegistry();
+  const rules = createApprovalRules({ file: join(data, "approval-rules.json"), log });
+  const preset = async () => "balanced" as const;
+  const runnerDeps: RunnerDeps = {
+    adapters,
+    appFolder: ".workbench",
+    preset,
+    approvals,
+    newBridge: ({ cwd, ...more }) =>
+      createApprovalBridge({
+        ...more,
+        projectRoot: cwd,
+        pipePath: (token) => approvalPipePath(brand.appId, token),
+        home,
+        tempDirs: [],
+        preset,
+        rules,
+        emit,
+        log,
+      }),
+    approvalScript: () => ({
+      exe: process.execPath,
+      script: join(checkout, "approval", "approver.mjs"),
+    }),
+    memory: lockPorts,
+    log,
+  };
   const chat = createChat({
     getProject: (id) => projects.get(id),
     isAdopting: (id) => projects.isAdopting(id),
     ensureRepo: ({ path }) => repo.ensure(path),
     registry,
-    runner: (project, runId, options) =>
-      createAgentRunner({
-        adapters,
-        project: { root: project.path },
-        appFolder: ".workbench",
+    runner: (project, runId, { modeRequired, ...kind }) =>
+      projectRunner(
+        { ...runnerDeps, ...(modeRequired && { modeRequired }) },
+        { root: project.path },
         runId,
-        checklistCommands: () => [],
-        leadNote: chatRunNote(options, "acme-team") ?? "",
-        memory: lockPorts,
-        log,
-      }),
+        undefined,
+        chatRunNote(kind, "acme-team"),
+      ),
+    runModes: createRunModes({ preset }),
     appFolder: ".workbench",
     git: (folder) => createChatGit(platform, folder),
     lock: lockPorts,
@@ -209,6 +240,7 @@ export async function startProgram(root: string, changes: Partial<ChatDeps> = {}
     events,
     logged,
     event,
+    approvals,
     /** What the page would get; a refusal is thrown. */
     async ask<C extends IpcChannel>(channel: C, request: IpcRequest<C>): Promise<IpcData<C>> {
       const answer = await dispatch(channel, request, handlers, log, true);

@@ -3,15 +3,15 @@ import type { ProfileRegistry } from "@app/core/profiles/registry";
 import type { ChatRunKind } from "@app/core/prompt/lead-note";
 import type { RoleCandidate, TeamWeight } from "@app/core/team/chat-handoff";
 import type { TeamRoles } from "@app/core/team/checker-rule";
-import type { HeldRunMode } from "@app/shared/ipc/chat";
 import type { AppEvent } from "@app/shared/ipc/events";
 import type { ProjectView } from "@app/shared/ipc/projects";
 import type { TeamRunView } from "@app/shared/ipc/team";
 import type { Logger } from "@app/shared/log";
 import type { RunHandle, RunOptions } from "@app/shared/runs/adapter";
-import type { ProviderId, RunStatus } from "@app/shared/runs/run-events";
+import type { RunStatus } from "@app/shared/runs/run-events";
 import type { TeamStateName } from "@app/shared/team/team-phase";
 import type { Messages } from "../../brand/messages.ts";
+import type { RunModes } from "../../headless/agents/run-modes.ts";
 import type { ChatGit } from "../../headless/git/chat-git.ts";
 import type { RulesStore } from "../projects/rules-store.ts";
 import type { TaskCopies } from "../tasks/copies-port.ts";
@@ -19,25 +19,6 @@ import type { TaskStore } from "../tasks/task-store.ts";
 import type { ChatHistory } from "./history.ts";
 
 type Later<T> = T | Promise<T>;
-
-/** The run mode that each task has chosen for each AI tool, kept while the program runs. */
-export interface RunModes {
-  start(provider: ProviderId): Promise<string>;
-  read(projectId: string, taskId: string, provider: ProviderId): Promise<HeldRunMode>;
-  set(
-    projectId: string,
-    taskId: string,
-    provider: ProviderId,
-    runMode: string,
-    expectGen?: number,
-  ): Promise<HeldRunMode & { readonly from: string; readonly stale?: true }>;
-  leavePlan(
-    projectId: string,
-    taskId: string,
-    provider: ProviderId,
-    expectGen?: number,
-  ): Promise<HeldRunMode & { readonly from: string; readonly left: boolean }>;
-}
 
 export interface ChatRunnerOptions extends ChatRunKind {
   /** The folder of a task that works in a copy of the project. */

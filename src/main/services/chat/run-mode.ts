@@ -3,7 +3,7 @@ import type { Logger } from "@app/shared/log";
 import type { ProviderId } from "@app/shared/runs/run-events";
 import { findRunMode } from "@app/shared/runs/run-modes";
 import type { RunMode } from "@app/shared/runs/run-modes";
-import type { RunModes } from "./ports.ts";
+import type { RunModes } from "../../headless/agents/run-modes.ts";
 import { badRequest } from "./refusal.ts";
 
 /**

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { ChatGit } from "../../headless/git/chat-git.ts";
 import { takeSavePoint } from "./save-point.ts";
 import { scriptedGit } from "./testing/scripted-chat.ts";
 
@@ -24,7 +25,7 @@ test("two chats in one folder never commit at the same time", async () => {
   expect(most).toBe(1);
 });
 
-test.each([
+test.each<[string, Partial<ChatGit>, string | null]>([
   ["a folder within another's history", { isRepo: async () => false }, null],
   ["nothing new", { status: async () => "" }, "cccccc0"],
   ["an empty new folder", { status: async () => "", head: async () => null }, "cccccc1"],

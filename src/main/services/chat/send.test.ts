@@ -4,7 +4,7 @@ import type { RunEvent } from "@app/shared/runs/run-events";
 import { expect, test } from "vitest";
 import { filesOn } from "../../headless/agents/testing/fake-run.ts";
 import type { ChatDeps } from "./chat.ts";
-import type { RunModes } from "./ports.ts";
+import type { RunModes } from "../../headless/agents/run-modes.ts";
 import { finished, idle, scriptedChat, scriptedGit } from "./testing/scripted-chat.ts";
 
 /** Runs that end when they are let go. */
