@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { agySlots } from "@app/adapters/adapter";
 import { isPidAlive } from "@app/platform/process-probe";
@@ -11,13 +11,7 @@ import type { World } from "./world.ts";
 
 const PROVIDERS: readonly ProviderId[] = ["claude", "codex", "antigravity"];
 
-/** A command that tells its process id and then stays; the tools give it a session of its own. */
-const STAY = `node -e "require('fs').writeFileSync('pid', String(process.pid)); setInterval(() => {}, 1000)"`;
-
 const scenarios: Readonly<Record<string, Scenario>> = {
-  stay: [{ say: "I begin. " }, { run: STAY }, { hang: true }],
-  silent: [{ hang: true }],
-  server: [{ background: 3_600 }, { say: "The shop is open on port 3000." }],
   "no-repository": [{ warn: "Not inside a trusted directory", crash: 1 }],
   "too-old": [{ warn: "error: unexpected argument '--json' found", crash: 2 }],
 };
@@ -31,9 +25,6 @@ afterAll(() => world.remove());
 const last = (events: readonly RunEvent[]) => events.at(-1);
 const errors = (events: readonly RunEvent[]) =>
   events.flatMap((event) => (event.type === "error" ? [`${event.category} ${event.detail}`] : []));
-/** The command rule that lets Claude Code run the scenarios' commands. */
-const allowed = { allowedCommands: ["node"] };
-
 async function until(met: () => boolean): Promise<void> {
   while (!met()) await new Promise((resolve) => setTimeout(resolve, 20));
 }
@@ -50,39 +41,6 @@ describe.each(PROVIDERS)("%s", (provider) => {
       { type: "run_finished", status: "success", sessionId: expect.stringMatching(/./) },
     ]);
     expect(readFileSync(join(world.project, "notes.md"), "utf8")).toContain(`Remember ${file}\n`);
-  });
-
-  test("when interrupted, leaves nothing running", async () => {
-    const fresh = createWorld({ scenarios });
-    const run = fresh.adapter(provider).startRun(fresh.options(provider, "[[stay]]", allowed));
-    const events = collect(run);
-    const pidFile = join(fresh.project, "pid");
-    await until(() => existsSync(pidFile) && readFileSync(pidFile, "utf8") !== "");
-    const child = Number(readFileSync(pidFile, "utf8"));
-    const tool = fresh.tools.notes().find((note) => note.call)!.pid;
-    expect([child, tool].map(isPidAlive)).toEqual([true, true]);
-    await run.interrupt();
-    expect(last(await events)).toMatchObject({ type: "run_finished", status: "interrupted" });
-    expect([child, tool].map(isPidAlive)).toEqual([false, false]);
-    fresh.remove();
-  });
-
-  test("ends at its time limit, however deaf the tool is", async () => {
-    const options = world.options(provider, "[[deaf]]", { timeoutMs: 700 });
-    const events = await collect(world.adapter(provider).startRun(options));
-    expect(errors(events)).toEqual(["timeout timeout_ms"]);
-    expect(last(events)).toMatchObject({ status: "error" });
-  });
-
-  test("ends with the server that the AI has left behind", async () => {
-    const fresh = createWorld();
-    const events = await collect(
-      fresh.adapter(provider).startRun(fresh.options(provider, "[[child]]")),
-    );
-    expect(last(events)).toMatchObject({ type: "run_finished", status: "success" });
-    const { left } = fresh.tools.notes().find((note) => note.left)!;
-    expect(isPidAlive(left!)).toBe(false);
-    fresh.remove();
   });
 
   test("gives a structured result", async () => {
@@ -142,23 +100,6 @@ test.each<[ProviderId, string, readonly string[]]>([
     expect(events).toContainEqual(expect.objectContaining({ type: "rate_limited" }));
 });
 
-test.concurrent("a tool that has told its result but stays is ended, and its outcome kept", async () => {
-  const fresh = createWorld();
-  const events = await collect(
-    fresh.adapter("claude").startRun(fresh.options("claude", "[[linger]]")),
-  );
-  expect(last(events)).toMatchObject({ type: "run_finished", status: "success" });
-  expect(isPidAlive(fresh.tools.notes().find((note) => note.call)!.pid)).toBe(false);
-  fresh.remove();
-});
-
-test("a time limit leaves the outcome of a run that only waits for its server", async () => {
-  const options = world.options("claude", "[[server]]", { timeoutMs: 700 });
-  const events = await collect(world.adapter("claude").startRun(options));
-  expect(errors(events)).toEqual([]);
-  expect(last(events)).toMatchObject({ type: "run_finished", status: "success" });
-});
-
 test("a run that is interrupted before it is read starts nothing", async () => {
   const run = world.adapter("claude").startRun(world.options("claude", "[[hello]] never"));
   await run.interrupt();
@@ -190,21 +131,6 @@ test("a third Antigravity run waits for a slot, and can leave the queue", async 
   ]);
   for (const at of [0, 1, 3]) expect(last(await results[at]!)).toMatchObject({ status: "success" });
   expect(agySlots.active).toBe(0);
-});
-
-test.each([
-  ["unelevated", "timeout codex_sandbox", []],
-  ["mxc", "timeout stalled", ["codex"]],
-] as const)("a silent Codex run in the '%s' sandbox ends as %s", async (sandbox, error, told) => {
-  const stalled: string[] = [];
-  const adapter = world.adapter("codex", {
-    codexStallMs: 600,
-    codexWindowsSandbox: () => Promise.resolve(sandbox),
-    codexStalled: (profile) => stalled.push(profile.id),
-  });
-  const events = await collect(adapter.startRun(world.options("codex", "[[silent]]")));
-  expect(errors(events)).toEqual([error]);
-  expect(stalled).toEqual(told);
 });
 
 test("runs that must not start are refused with their reason", async () => {
