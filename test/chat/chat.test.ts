@@ -49,7 +49,9 @@ const noticesOf = ({ events }: Program) =>
   events.flatMap((event) => (event.kind === "chat" ? [event.notice] : []));
 
 test("a shop is made, a message changes it, and all of it is there after a restart", async () => {
-  const { start, stop } = place();
+  const change = { op: "add", text: "Giá luôn có chữ đ" };
+  const block = `\`\`\`acme-rule\n${JSON.stringify({ rule_change: change })}\n\`\`\``;
+  const { start, stop } = place({ rule: [{ say: `Em nhớ rồi.\n\n${block}` }] });
   const first = await start();
   const { project } = await first.ask("projects.createFromTemplate", {
     templateId: "landing-vietqr",
@@ -95,8 +97,12 @@ test("a shop is made, a message changes it, and all of it is there after a resta
   expect((await diff(".")).patch).toBe("");
   await expect(diff(".env")).rejects.toMatchObject({ key: "chat.error.changeDenied" });
 
-  const again = await second.ask("chat.send", { ...codex, projectId, text: "Thêm nữa" });
+  const again = await second.ask("chat.send", { ...codex, projectId, text: "[[rule]]" });
   await second.ended(again.runId);
+  expect(noticesOf(second)).toEqual([{ type: "rule", op: "add", text: "Giá luôn có chữ đ" }]);
+  expect(readFileSync(join(project.path, ".workbench", "rules.md"), "utf8")).toBe(
+    "- Giá luôn có chữ đ\n",
+  );
   const started = second.logged.find(({ event }) => event === "chat_started");
   expect(started).toMatchObject({ resume: true });
 });

@@ -2,11 +2,10 @@ import { mkdirSync } from "node:fs";
 import { delimiter, join, resolve } from "node:path";
 import { createAdapter } from "@app/adapters/adapter";
 import type { AdapterDeps } from "@app/adapters/deps";
-import { chatRunNote } from "@app/core/prompt/lead-note";
+import { ruleBlockTag, teamBlockTag } from "@app/core/prompt/block-tags";
 import { createMessages } from "@app/main/brand/messages";
 import { createApprovalBridge } from "@app/main/approval/bridge";
 import { createApprovalRegistry } from "@app/main/approval/registry";
-import { projectRunner } from "@app/main/headless/agents/project-runner";
 import type { RunnerDeps } from "@app/main/headless/agents/project-runner";
 import { createRunModes } from "@app/main/headless/agents/run-modes";
 import { createHeadlessProfiles } from "@app/main/headless/agents/profiles";
@@ -19,9 +18,11 @@ import { attempt } from "@app/main/persisted/writer-lock";
 import { createApprovalRules } from "@app/main/services/approvals/approval-rules";
 import { createChat } from "@app/main/services/chat/chat";
 import type { ChatDeps } from "@app/main/services/chat/chat";
+import { createChatRunner } from "@app/main/services/chat/chat-runner";
 import { createChatHistory } from "@app/main/services/chat/history";
 import { createProjectHandlers } from "@app/main/services/projects/project-handlers";
 import { createProjectRepo } from "@app/main/services/projects/project-repo";
+import { createRulesStore } from "@app/main/services/projects/rules-store";
 import { createProjectsService } from "@app/main/services/projects/projects";
 import { createNodeFileStore } from "@app/main/services/store/node-file-store";
 import { createTaskStore } from "@app/main/services/tasks/task-store";
@@ -38,6 +39,8 @@ import type { Adapters } from "@app/shared/runs/adapter";
 
 const checkout = resolve(import.meta.dirname, "../..");
 const brand = { appId: "workbench.test", productName: "Work Bench" };
+const COMPANY = "Acme";
+const teamTag = teamBlockTag(COMPANY);
 const TEXTS = {
   "savePoints.chat.before": "Trước khi AI làm",
   "savePoints.chat.after": "AI làm: {request}",
@@ -170,14 +173,12 @@ export async function startProgram(root: string, changes: Partial<ChatDeps> = {}
     isAdopting: (id) => projects.isAdopting(id),
     ensureRepo: ({ path }) => repo.ensure(path),
     registry,
-    runner: (project, runId, { modeRequired, ...kind }) =>
-      projectRunner(
-        { ...runnerDeps, ...(modeRequired && { modeRequired }) },
-        { root: project.path },
-        runId,
-        undefined,
-        chatRunNote(kind, "acme-team"),
-      ),
+    runner: createChatRunner({ runs: runnerDeps, teamTag }),
+    teamTag,
+    rules: {
+      tag: ruleBlockTag(COMPANY),
+      store: createRulesStore({ appFolder: ".workbench", log }),
+    },
     runModes: createRunModes({ preset }),
     appFolder: ".workbench",
     git: (folder) => createChatGit(platform, folder),

@@ -1,6 +1,7 @@
 import { insideRelative, isEnvFile } from "@app/core/files/project-paths";
 import { cutUnits } from "@app/shared/cut-text";
 import type { IpcRequest } from "@app/shared/ipc/channels";
+import { gitFailure } from "./git-failure.ts";
 import type { ChatDeps } from "./ports.ts";
 import { badRequest, chatRefusal } from "./refusal.ts";
 
@@ -15,12 +16,11 @@ export async function changeDiff(
 ): Promise<string> {
   if (!COMMIT.test(from) || !COMMIT.test(to) || !insideRelative(file)) throw badRequest();
   if (isEnvFile(file)) throw chatRefusal("chat.error.changeDenied", "forbidden");
+  if (!git || folder === null) throw chatRefusal("errors.unknown");
   try {
-    if (!git || folder === null) throw new Error("no_folder");
     return cutUnits(await git(folder).patch(from, to, file), MAX_PATCH);
   } catch (error) {
-    const message = error instanceof Error ? error.message : "unknown";
-    log.warn("chat_change_diff_failed", { projectId, error: message });
+    log.warn("chat_change_diff_failed", { projectId, error: gitFailure(error) });
     throw chatRefusal("errors.unknown");
   }
 }

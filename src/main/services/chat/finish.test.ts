@@ -1,3 +1,5 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
 import type { RunEvent } from "@app/shared/runs/run-events";
 import type { TeamStateName } from "@app/shared/team/team-phase";
 import { expect, test } from "vitest";
@@ -19,13 +21,19 @@ test("the page hears of the end last, when all is kept and the task is still hel
   const { push } = emitted;
   emitted.push = (event) => {
     if (event.kind === "run" && event.event.type === "run_finished")
-      atEnd.push(chat.running("p").length, world.notices().length, savePoints.length);
+      atEnd.push(
+        readFileSync(join(world.project, "../chats/p", `${chat.running("p")[0]}.jsonl`), "utf8")
+          .trimEnd()
+          .endsWith('"sessionId":"s1"}}'),
+        world.notices().length,
+        savePoints.length,
+      );
     return push.call(emitted, event);
   };
   expect(await world.send("Đổi giá")).toEqual({ runId: "run-1" });
   expect(await world.send("Nữa")).toBe("chat.error.busy");
   await idle(chat);
-  expect(atEnd).toEqual([1, 1, 2]);
+  expect(atEnd).toEqual([true, 1, 2]);
   expect(world.notices()).toMatchObject([{ type: "changes", from: "cccccc1", to: "cccccc2" }]);
   const { id } = await store.ensureMain("p");
   expect((await history.read("p", id)).slice(1)).toMatchObject([

@@ -1,5 +1,6 @@
 import type { ChatGit } from "../../headless/git/chat-git.ts";
 import { serialized } from "../store/serialized.ts";
+import { gitFailure } from "./git-failure.ts";
 import type { ChatDeps } from "./ports.ts";
 
 export type SavePoint =
@@ -45,8 +46,7 @@ async function savePoint(
     const key = `savePoints.chat.${step}`;
     return { ok: true, commit: await git.commitAll(messages?.(key, { request }) ?? key) };
   } catch (error) {
-    const message = error instanceof Error ? error.message : "unknown";
-    log.warn("chat_save_point_failed", { projectId, step, error: message });
+    log.warn("chat_save_point_failed", { projectId, step, error: gitFailure(error) });
     return { ok: false };
   }
 }

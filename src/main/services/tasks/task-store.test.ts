@@ -13,9 +13,11 @@ async function setUp(text?: string) {
   const store = createTaskStore({
     file,
     log,
-    changed: (projectId, { n = 0 }, gone) => {
+    // It asks the store itself, and fails: neither may hold up the change that it hears of.
+    async changed(projectId, { n = 0 }, gone) {
       told.push(`${projectId} ${n}${gone ? " gone" : ""}`);
-      throw new Error("a listener that fails is nobody's trouble");
+      await store.list(projectId);
+      throw new Error("x");
     },
   });
   return { file, store, told };
