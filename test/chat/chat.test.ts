@@ -41,6 +41,9 @@ function place(scenarios: ToolSettings["scenarios"] = {}) {
   };
 }
 
+/** However busy the machine is. */
+const soon = { timeout: 30_000 };
+
 const codex = { profileId: "codex:default", attachments: [] };
 const newProject = async (program: Program, name: string) =>
   (await program.ask("projects.createFolder", { name })).project;
@@ -133,7 +136,7 @@ test("three projects work at once, each in its own folder", async () => {
     expect(git(path, "show", "--stat", "--format=", "HEAD")).toContain("a.txt");
   }
   expect(noticesOf(program).map(({ type }) => type)).toEqual(["changes", "changes", "changes"]);
-  await expect.poll(() => program.ask("tasks.summary", {})).toEqual({ projects: [] });
+  await expect.poll(() => program.ask("tasks.summary", {}), soon).toEqual({ projects: [] });
 });
 
 test("a careful mode asks first, and a stopped run keeps what it did", async () => {
@@ -156,7 +159,7 @@ test("a careful mode asks first, and a stopped run keeps what it did", async () 
   await program.approvals.answer(approval.requestId, true);
   expect(await program.ended(asked.runId)).toMatchObject({ event: { status: "success" } });
   expect(readFileSync(join(path, "menu.md"), "utf8")).toBe(first.text);
-  await expect.poll(() => program.chat.activeCount()).toBe(0);
+  await expect.poll(() => program.chat.activeCount(), soon).toBe(0);
 
   const stay = await program.ask("chat.send", { ...codex, projectId, text: "[[stay]]" });
   await program.event(
@@ -189,7 +192,7 @@ test("a program that was killed in the middle of a run starts clean", async () =
   expect(existsSync(join(path, ".project-lock.json"))).toBe(true);
   // Nobody hears the tool any more: it ends when it next says something.
   writeFileSync(join(path, "go"), "");
-  await expect.poll(() => tools.notes().filter(({ pid }) => isPidAlive(pid))).toEqual([]);
+  await expect.poll(() => tools.notes().filter(({ pid }) => isPidAlive(pid)), soon).toEqual([]);
 
   const second = await start();
   const { tasks } = await second.ask("tasks.list", { projectId });

@@ -165,3 +165,29 @@ test("one step that fails costs the user none of the others", async () => {
   expect(logged).toContain("task_session_write_failed");
   expect(emitted.at(-1)).toMatchObject({ event: finished });
 });
+
+test("a copy task works in its own folder, whatever the team does, and is merged once it is free", async () => {
+  const { git, savePoints } = scriptedGit();
+  const merged: unknown[] = [];
+  const world = await scriptedChat([finished], ({ tasks }) => ({
+    git: () => git,
+    team: { isActive: () => true, runState: () => "building", start: () => Promise.reject() },
+    tasks: {
+      ...tasks,
+      copies: {
+        isClosing: () => false,
+        prepareRun: async (_project, { id }) => `/copies/${id}`,
+        unmergedTip: async () => "c1",
+      },
+      autoMerge: (_projectId, taskId) => merged.push(taskId, world.chat.activeCount()),
+    },
+  }));
+  const { id: taskId } = await world.store.createCopy("p");
+  await world.send("x", { taskId });
+  await idle(world.chat);
+  const folder = `/copies/${taskId}`;
+  expect(world.started).toMatchObject([
+    { options: { cwd: folder, access: "edit" }, runner: { copy: { folder } } },
+  ]);
+  expect([merged, savePoints.length]).toEqual([[taskId, 0], 2]);
+});

@@ -43,15 +43,13 @@ interface StreamEnd {
 
 /** The end is held back: the page gets it once everything about the run is told and kept. */
 async function streamRun(deps: ChatDeps, run: ChatRun, handle: RunHandle): Promise<StreamEnd> {
-  const { log } = deps;
-  const { id: runId, session } = run;
+  const { tasks, log } = deps;
+  const { id: runId, project, task, session } = run;
   const finalText = createFinalTextTracker();
   const account = watchQuota(deps, runId, run.profileId);
-  let end: RunFinishedEvent | null = null;
-
-  const { tasks } = deps;
   const record =
-    run.task && tasks ? createRunRecorder(tasks.history, run.project.id, run.task.id, runId) : null;
+    task && tasks ? createRunRecorder(tasks.history, project.id, task.id, runId) : null;
+  let end: RunFinishedEvent | null = null;
 
   const pass = (event: RunEvent) => {
     const words = finalText.take(event);

@@ -12,7 +12,7 @@ import { dataFolder } from "../../tasks/testing/data-folder.ts";
 import { createChat } from "../chat.ts";
 import type { ChatDeps } from "../chat.ts";
 import { createChatHistory } from "../history.ts";
-import type { ChatRunnerOptions } from "../ports.ts";
+import type { ChatRunnerOptions, ChatTasks } from "../ports.ts";
 
 export const finished: RunFinishedEvent = {
   type: "run_finished",
@@ -43,7 +43,10 @@ export function scriptedGit(changes: Partial<ChatGit> = {}) {
 /** The chat with a run that tells these events, over a real store and history. */
 export async function scriptedChat(
   events: readonly RunEvent[] | ((options: RunOptions) => AsyncIterable<RunEvent>),
-  changes: (parts: { readonly data: string }) => Partial<ChatDeps> = () => ({}),
+  changes: (parts: {
+    readonly data: string;
+    readonly tasks: ChatTasks;
+  }) => Partial<ChatDeps> = () => ({}),
 ) {
   const data = await dataFolder();
   const project = join(data, "project");
@@ -85,7 +88,7 @@ export async function scriptedChat(
     },
     log,
     newId: () => `run-${++ids}`,
-    ...changes({ data }),
+    ...changes({ data, tasks: { store, history } }),
   });
   /** The answer, or the key or code of the refusal. */
   const ask = async (channel: IpcChannel, request: unknown): Promise<unknown> => {
