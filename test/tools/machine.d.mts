@@ -10,6 +10,8 @@ export interface Machine {
   install(name: Installable): void;
   /** Where the stand-in for a web page is found. */
   placeOf(url: string): string;
+  /** What `xdg-open` was called with, a line each. */
+  readonly openedFile: string;
   opened(): readonly string[];
   stop(): Promise<unknown>;
 }

@@ -36,6 +36,7 @@ export async function startMachine(folder, { openReally = false, scenarios = {} 
   const loggedOut = Object.fromEntries(AI_TOOLS.map((tool) => [tool, { loggedIn: false }]));
   const settings = { state, signInPage: true, accounts: loggedOut, scenarios };
   writeFileSync(join(bin, "stand-in.json"), JSON.stringify(settings));
+  writeFileSync(join(bin, "package.json"), '{ "type": "commonjs" }'); // whatever stands in the folders above
 
   const program = (name, script) =>
     writeFileSync(join(bin, name), `#!${process.execPath}\n${script}\n`, { mode: 0o755 });
@@ -77,6 +78,7 @@ if (browser) require("node:child_process").spawn(browser, [place], { detached: t
     env: { ...process.env, PATH: bin, HOME: home },
     install,
     placeOf: web.placeOf,
+    openedFile: record,
     opened: () =>
       existsSync(record) ? readFileSync(record, "utf8").split("\n").filter(Boolean) : [],
     stop: web.stop,
