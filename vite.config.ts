@@ -14,6 +14,7 @@ export default defineConfig({
   plugins: [developmentStyles],
   root: "renderer",
   base: "./", // the window serves the pages from a folder
+  cacheDir: "../node_modules/.vite",
   optimizeDeps: { entries: ["**/*.html"] },
   environments: {
     client: {
