@@ -91,8 +91,9 @@ test("an install can be called off, and one that can't start says so", async () 
   const openConsole = () => {
     throw new Error("spawn_refused:powershell_missing");
   };
-  const broken = world({ console: { openConsole } });
-  await expect(broken.installs.install("git")).rejects.toThrow("powershell_missing");
-  expect(broken.events.map(({ phase }) => phase)).toEqual(["started", "failed"]);
-  await expect(broken.installs.install("git")).rejects.toThrow("powershell_missing");
+  const broken = world({ console: { openConsole }, openDownloadPage: async () => false });
+  for (const item of ["git", "git", "cli_claude"] as const) {
+    await expect(broken.installs.install(item)).rejects.toThrow();
+    expect(broken.events.splice(0).map(({ phase }) => phase)).toEqual(["started", "failed"]);
+  }
 });

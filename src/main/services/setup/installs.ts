@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { ConsoleHandle, ConsoleRequest } from "@app/platform/port";
 import type { IpcData } from "@app/shared/ipc/channels";
+import { IpcHandlerError } from "@app/shared/ipc/errors";
 import type { InstallableItem } from "@app/shared/ipc/formats";
 import type { SetupCheck, SetupInstallAnswer } from "@app/shared/ipc/setup";
 import { errorName } from "../../headless/agents/error-name.ts";
@@ -30,7 +31,8 @@ export interface InstallsDeps extends FollowUpDeps {
   };
   readonly console: { readonly openConsole: (request: ConsoleRequest) => ConsoleHandle };
   readonly messages: (key: string) => string;
-  readonly openDownloadPage: (url: string) => Promise<unknown>;
+  /** Whether the page was opened. */
+  readonly openDownloadPage: (url: string) => Promise<boolean>;
   readonly now?: () => number;
 }
 
@@ -79,7 +81,8 @@ export function createInstalls(deps: InstallsDeps): Installs {
     emit({ ...about, phase: "started" });
     log.info("setup_install", { item, method: steps.method });
     if (steps.method === "download_page") {
-      await deps.openDownloadPage(steps.url);
+      if (!(await deps.openDownloadPage(steps.url)))
+        throw new IpcHandlerError("failed", "errors.unknown");
       const check = await checks.one(item);
       running.delete(item);
       emit({ ...about, phase: "finished", check });

@@ -51,7 +51,7 @@ const browser: LoginMode = {
 };
 
 /** The first one is tried at once, a second one when the user asks for it. */
-export const LOGIN_MODES: Readonly<Record<ProviderId, readonly [LoginMode, LoginMode?]>> = {
+export const loginModes: Readonly<Record<ProviderId, readonly [LoginMode, LoginMode?]>> = {
   claude: [{ ...browser, codeBox: true }],
   codex: [
     browser,

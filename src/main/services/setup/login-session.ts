@@ -6,7 +6,7 @@ import type { ProviderId } from "@app/shared/runs/run-events";
 import { errorName } from "../../headless/agents/error-name.ts";
 import { bounded } from "../accounts/bounded.ts";
 import { findDeviceCode, findLoginUrl } from "./login-output.ts";
-import { LOGIN_MODES } from "./login-request.ts";
+import { loginModes } from "./login-request.ts";
 import type { LoginMode, LoginRequest } from "./login-request.ts";
 
 export const LOGIN_LIMITS = {
@@ -73,7 +73,7 @@ export function startLoginSession(
 ): LoginSession {
   const { log, item, host } = ports;
   const limits: LoginLimits = { ...LOGIN_LIMITS, ...ports.limits };
-  const [firstMode, secondMode] = LOGIN_MODES[provider];
+  const [firstMode, secondMode] = loginModes[provider];
   const state = {
     view: NOTHING_YET,
     failKey: null as string | null,
@@ -135,7 +135,8 @@ export function startLoginSession(
     const { mode, child } = attempt;
     let output = "";
     const scan = (): void => {
-      if (attempt.url !== null || host === null || state.isOver) return;
+      const isWaiting = attempt === current && attempt.url === null && !state.isOver;
+      if (!isWaiting || state.isSwitching || host === null) return;
       const errors = child.stderr();
       const text = `${output}\n${errors.slice(0, errors.lastIndexOf("\n") + 1)}`;
       const url = findLoginUrl(text, host);
