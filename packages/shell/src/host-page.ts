@@ -71,8 +71,7 @@ dialog { box-sizing: border-box; width: min(460px, calc(100vw - 48px)); max-heig
   background: var(--paper); color: var(--ink); box-shadow: 0 16px 48px rgb(0 0 0 / .22);
   font: 15px/1.5 "Source Sans 3", "Segoe UI", system-ui, sans-serif }
 dialog::backdrop { background: rgb(0 0 0 / .32) }
-h1 { margin: 0; font-size: 18px; line-height: 1.35; font-weight: 600 }
-h1 + p { font-weight: 400 }
+h1 { margin: 0; font-size: 18px; line-height: 1.35; font-weight: 600; text-wrap: balance }
 p { margin: 10px 0 0; white-space: pre-line; overflow-wrap: anywhere }
 .detail { opacity: .78 }
 footer { display: flex; flex-wrap: wrap; justify-content: flex-end; gap: 8px; margin-top: 22px }
@@ -112,6 +111,7 @@ interface PageEvent {
   readonly ctrlKey: boolean;
   readonly metaKey: boolean;
   readonly altKey: boolean;
+  readonly shiftKey: boolean;
   readonly target: { closest?(selector: string): unknown } | null;
   readonly destination?: { readonly url: string; readonly sameDocument: boolean };
   returnValue?: unknown;
@@ -129,7 +129,7 @@ interface Page_ {
   readonly navigation?: { addEventListener(event: string, listener: (e: PageEvent) => void): void };
   readonly Notification: new (
     title: string,
-    options: { body: string },
+    options: { body: string; icon: string },
   ) => { onclick: (() => void) | null };
   getSelection(): { readonly isCollapsed: boolean } | null;
   addEventListener(event: string, listener: (event: PageEvent) => void, capture?: boolean): void;
@@ -216,7 +216,8 @@ export function hostScript(say: (message: string) => void): void {
       dialog.showModal();
     },
     notice(id, title, body) {
-      new page.Notification(title, { body }).onclick = () => tell({ kind: "noticeClick", id });
+      new page.Notification(title, { body, icon: "/icon" }).onclick = () =>
+        tell({ kind: "noticeClick", id });
     },
     copy: (text) => page.navigator.clipboard.writeText(text),
   };
@@ -237,6 +238,7 @@ export function guardScript(say: ((message: string) => void) | undefined): void 
       const browserKey =
         /^f([1357]|12)$/.test(key) ||
         (command && /^[dghjnoprstuw]$/.test(key)) ||
+        (command && event.shiftKey && /^([abcim]|delete)$/.test(key)) ||
         (event.altKey && /^arrow(left|right)$|^home$/.test(key));
       if (browserKey) event.preventDefault();
     },

@@ -1,9 +1,13 @@
 import { spawn } from "node:child_process";
 import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { homedir } from "node:os";
 import path from "node:path";
 import { pathToFileURL } from "node:url";
 import type { Native } from "./native.ts";
+
+/** Where the pickers begin. */
+const HOME = `--filename=${homedir()}/`;
 
 const KEY_BYTES = 32;
 const NONCE_BYTES = 12;
@@ -21,15 +25,13 @@ export function linuxNative(folder: string): Native {
       await zenity(["--error", "--no-markup", `--title=${title || " "}`, `--text=${text}`]);
     },
 
-    async messageBox({ kind, title, text, buttons, cancelId }) {
+    async messageBox({ title, text, buttons, cancelId }) {
       // Its last row of buttons answers with the label on standard output.
       const extra = buttons.map((label) => `--extra-button=${label}`);
-      const icon = kind === "error" ? "dialog-error" : "dialog-warning";
       const { output } = await zenity([
         "--question",
         "--switch",
         "--no-markup",
-        `--icon=${icon}`,
         `--title=${title || " "}`,
         `--text=${text}`,
         ...extra,
@@ -39,14 +41,14 @@ export function linuxNative(folder: string): Native {
     },
 
     async pickFolder() {
-      const { code, output } = await zenity(["--file-selection", "--directory"]);
+      const { code, output } = await zenity(["--file-selection", "--directory", HOME]);
       return code === 0 && output ? output : null;
     },
 
     async pickFile({ name, extensions }) {
       const patterns = extensions.flatMap((ending) => [`*.${ending}`, `*.${ending.toUpperCase()}`]);
       const filter = `--file-filter=${name} | ${patterns.join(" ")}`;
-      const { code, output } = await zenity(["--file-selection", filter]);
+      const { code, output } = await zenity(["--file-selection", HOME, filter]);
       return code === 0 && output ? output : null;
     },
 

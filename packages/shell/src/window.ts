@@ -386,8 +386,8 @@ export class ShellWindow implements Window, Stage {
 
   async #askFocus(): Promise<void> {
     if (!this.#host) return;
-    const before = this.#focused;
     const now = await evaluate(this.#host, "document.hasFocus()").catch(() => false);
+    const before = this.#focused;
     this.#focused = now === true;
     if (!before && this.#focused) this.#events.emit("focus");
   }
