@@ -125,9 +125,9 @@ export function windowsNative(): Native {
       const legend = buttons.map((label, index) => `${index + 1}. ${label}`).join("\n");
       const type = set.type | MB_ICON[kind] | MB_SETFOREGROUND | (defaultId << 8);
       const whole = buttons.length > 1 ? `${text}\n\n${legend}` : text;
-      const pressed = set.answers.indexOf(
-        await beside(messageBox, null, whole, title || " ", type),
-      );
+      const answer = await beside(messageBox, null, whole, title || " ", type);
+      if (answer === 0) throw new Error("Windows could not show the question");
+      const pressed = set.answers.indexOf(answer);
       return pressed < 0 ? cancelId : pressed;
     },
 
