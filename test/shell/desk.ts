@@ -1,6 +1,7 @@
-import { mkdtempSync, readdirSync, readFileSync } from "node:fs";
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import path from "node:path";
+import { afterAll } from "vitest";
 import { createShell } from "@app/shell/create-shell";
 import type { ContentOptions, Contents, Shell, ShellOptions } from "@app/shell/shell";
 
@@ -32,8 +33,15 @@ export function workersIn(folder: string): { readonly pid: number; readonly type
     .toSorted((a, b) => b.pid - a.pid);
 }
 
+const folders: string[] = [];
+afterAll(() => {
+  for (const folder of folders) rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
+});
+
 export function newFolder(): string {
-  return mkdtempSync(path.join(tmpdir(), "shell-test-"));
+  const folder = mkdtempSync(path.join(tmpdir(), "shell-test-"));
+  folders.push(folder);
+  return folder;
 }
 
 export function testShell(options: Partial<ShellOptions> = {}): Shell {

@@ -1,13 +1,11 @@
 import { spawn, type ChildProcess } from "node:child_process";
-import { mkdtempSync } from "node:fs";
-import { tmpdir } from "node:os";
 import path from "node:path";
 import { afterEach, beforeAll, expect, onTestFinished, test } from "vitest";
 import { build } from "vite";
 import { bridge, newFolder, pages, workersIn } from "./desk.ts";
 import { startScreen } from "./screen.ts";
 
-const built = mkdtempSync(path.join(tmpdir(), "shell-program-"));
+const built = newFolder();
 const running: ChildProcess[] = [];
 
 beforeAll(async () => {

@@ -1,11 +1,10 @@
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
-import { mkdtempSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { writeFileSync } from "node:fs";
 import path from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Contents, Shell, View, Window } from "@app/shell/shell";
-import { content, page, talk, testShell } from "./desk.ts";
+import { content, newFolder, page, talk, testShell } from "./desk.ts";
 
 let shell: Shell;
 let window: Window;
@@ -24,7 +23,11 @@ const site = createServer((request, response) => {
     "Content-Security-Policy": "default-src 'self' 'unsafe-inline'; frame-ancestors 'none'",
   });
   response.end(`<!doctype html><style>body { margin: 0; background: rgb(0, 128, 0) }</style>
-    <script>if (${JSON.stringify(request.url)} === "/") location.href = "/next";</script>`);
+    <script>
+      const here = ${JSON.stringify(request.url)};
+      if (here === "/") location.href = "/next";
+      if (here === "/talks") alert("Nobody is there to hear this");
+    </script>`);
 });
 
 beforeAll(async () => {
@@ -106,8 +109,23 @@ test("a page of the program in a view has its own bridge and its own storage", a
   view.contents.close();
 });
 
+test("a hidden window draws a site for a picture, whatever the site says", async () => {
+  const hidden = shell.createWindow({
+    title: "",
+    width: 640,
+    height: 480,
+    hidden: true,
+    guards: { navigate: () => true },
+  });
+  const closed = new Promise<void>((resolve) => hidden.on("closed", resolve));
+  await hidden.contents.load({ url: `${address()}/talks` });
+  expect(await colorAt(hidden.contents)).toBe("640x480 0,128,0,255");
+  hidden.destroy();
+  await closed;
+});
+
 test("a PDF file is shown by the browser's own viewer", async () => {
-  const file = path.join(mkdtempSync(path.join(tmpdir(), "shell-pdf-")), "Hóa đơn.pdf");
+  const file = path.join(newFolder(), "Hóa đơn.pdf");
   writeFileSync(
     file,
     "%PDF-1.1\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj 2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj 3 0 obj<</Type/Page/MediaBox[0 0 300 300]/Parent 2 0 R>>endobj\ntrailer<</Root 1 0 R>>\n%%EOF",
