@@ -72,7 +72,7 @@ test("a second start reaches the first, and an ended program leaves its place", 
   expect(await second.ended).toBe(0);
   first.process.kill("SIGTERM");
   expect(await first.ended).toBe(0);
-  expect(workersIn(folder)).toEqual([]);
+  await expect.poll(() => workersIn(folder)).toEqual([]);
   await start(folder).said("open");
 });
 
@@ -82,11 +82,11 @@ test("the close button asks, and closes only with the program's leave", async ()
   const folder = newFolder();
   const program = start(folder, { screen: screen.name });
   await program.said("open");
-  expect(screen.closeWindow("Small program")).toBe(true);
+  await expect.poll(() => screen.closeWindow("Small program")).toBe(true);
   await program.said("asked");
   expect(workersIn(folder).length).toBeGreaterThan(1);
-  expect(screen.closeWindow("Small program")).toBe(true);
+  await expect.poll(() => screen.closeWindow("Small program")).toBe(true);
   await program.said("asked");
   expect(await program.ended).toBe(0);
-  expect(workersIn(folder)).toEqual([]);
+  await expect.poll(() => workersIn(folder)).toEqual([]);
 });

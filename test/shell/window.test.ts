@@ -88,18 +88,15 @@ test("a crashed page comes back, and so does a window whose browser was killed",
     return reason;
   }
 
-  // Of the browser's many processes, the page's is the one that works while the page does.
+  // Of the browser's many processes, the page's is the one that a heavy page makes heavy.
+  await run("globalThis.ballast = new Uint8Array(300_000_000).fill(1); 0");
   const renderers = workersIn(folder).filter((worker) => worker.type === "renderer");
-  const before = new Map(renderers.map(({ pid }) => [pid, cpuTime(pid)]));
-  await run("for (const end = performance.now() + 1000; performance.now() < end; ); 0");
-  const worked = (pid: number) => cpuTime(pid) - (before.get(pid) ?? 0);
-  const [busiest] = renderers.toSorted((a, b) => worked(b.pid) - worked(a.pid));
-  expect(await comesBackAfterKilling(busiest!.pid)).toBe("crashed");
+  const [heaviest] = renderers.toSorted((a, b) => memory(b.pid) - memory(a.pid));
+  expect(await comesBackAfterKilling(heaviest!.pid)).toBe("crashed");
   const browser = workersIn(folder).find((worker) => worker.type === "main");
   expect(await comesBackAfterKilling(browser!.pid)).toBe("ended");
 });
 
-function cpuTime(pid: number): number {
-  const fields = readFileSync(`/proc/${pid}/stat`, "utf8").split(" ");
-  return Number(fields[13]) + Number(fields[14]);
+function memory(pid: number): number {
+  return Number(readFileSync(`/proc/${pid}/statm`, "utf8").split(" ")[1]);
 }

@@ -22,7 +22,8 @@ export function linuxNative(folder: string): Native {
   return {
     async errorBox(title, text) {
       console.error(title ? `${title}: ${text}` : text);
-      await zenity(["--error", "--no-markup", `--title=${title || " "}`, `--text=${text}`]);
+      const box = zenity(["--error", "--no-markup", `--title=${title || " "}`, `--text=${text}`]);
+      await box.catch(() => {}); // without zenity, the line above has said it
     },
 
     async messageBox({ title, text, buttons, cancelId }) {

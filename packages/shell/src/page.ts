@@ -24,6 +24,9 @@ const LOAD_FAILED = -2;
 /** A page that leaves two of these questions unanswered counts as not responding. */
 const PING_MS = 15_000;
 
+/** A page that is covered or hangs draws nothing more. */
+const DRAWN_MS = 2_000;
+
 /** No page can leave through the window, open others or save files. */
 const SANDBOX = "allow-scripts allow-same-origin allow-forms allow-modals";
 const GUARD_WORLD = "shell";
@@ -131,6 +134,7 @@ export class Page implements Contents {
 
   /** A fresh frame is being drawn: what it is to show. */
   begin(): FrameState {
+    this.lost(); // what the old frame still says is no longer heard
     this.#crashed = false;
     this.#failed = false;
     this.#expected = this.#address;
@@ -147,6 +151,17 @@ export class Page implements Contents {
   /** Null while a view is not shown. */
   place(): Rect | null {
     return this.shown ? this.bounds : null;
+  }
+
+  /** Settles when what the page shows now is on the screen, or after a while if it never gets there. */
+  async drawn(): Promise<void> {
+    const expression =
+      "new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(() => done())))";
+    const painted = this.#session?.send("Runtime.evaluate", { expression, awaitPromise: true });
+    let timer: NodeJS.Timeout | undefined;
+    const limit = new Promise((resolve) => (timer = setTimeout(resolve, DRAWN_MS)));
+    await Promise.race([painted?.catch(() => {}), limit]);
+    clearTimeout(timer);
   }
 
   hasAddress(): boolean {

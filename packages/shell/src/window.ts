@@ -165,6 +165,7 @@ export class ShellWindow implements Window, Stage {
 
   async capture(page: Page): Promise<Uint8Array> {
     if (!this.#host) throw new Error("The window is not open");
+    await page.drawn();
     const { x, y, width, height } = page.bounds ?? { x: 0, y: 0, ...this.#size };
     const picture = await this.#host.send<{ data: string }>("Page.captureScreenshot", {
       format: "png",
