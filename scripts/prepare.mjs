@@ -24,10 +24,11 @@ export async function prepare() {
 export function installPackages() {
   if (packagesMatch()) return;
   console.log("Installing the packages this program is made of ...");
+  const install = ["ci", "--loglevel", "error"]; // its warnings are for those who make the packages
   const npm = process.env.npm_execpath; // the npm that runs this script, also where none is in the path
   const done = npm?.endsWith(".js")
-    ? run(process.execPath, [npm, "ci"])
-    : run("npm", ["ci"], { shell: process.platform === "win32" });
+    ? run(process.execPath, [npm, ...install])
+    : run("npm", install, { shell: process.platform === "win32" });
   if (!done)
     throw new Missing("Please check the internet connection, then start again: npm has said above what failed."); // prettier-ignore
 }

@@ -7,9 +7,10 @@ import { hasDisplay, Missing, prepare, ROOT } from "./prepare.mjs";
 const RESTART_CODE = 75;
 
 try {
-  await prepare();
-  do process.exitCode = await runProgram();
-  while (process.exitCode === RESTART_CODE);
+  do {
+    await prepare();
+    process.exitCode = await runProgram();
+  } while (process.exitCode === RESTART_CODE);
 } catch (error) {
   if (!(error instanceof Missing)) throw error;
   console.error(error.message);
