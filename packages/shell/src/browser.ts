@@ -2,6 +2,7 @@ import { spawn } from "node:child_process";
 import { mkdirSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { connect, type Client } from "./cdp.ts";
+import { escapeHtml } from "./escape-html.ts";
 
 export interface BrowserOptions {
   readonly file: string;
@@ -142,8 +143,4 @@ async function firstPage(client: Client): Promise<string> {
 
 function pause(ms: number): Promise<void> {
   return new Promise((resolve) => setTimeout(resolve, ms));
-}
-
-export function escapeHtml(text: string): string {
-  return text.replace(/[&<>"']/g, (sign) => `&#${sign.charCodeAt(0)};`);
 }

@@ -1,4 +1,4 @@
-import { escapeHtml } from "./browser.ts";
+import { escapeHtml } from "./escape-html.ts";
 import type { Rect } from "./shell.ts";
 
 /**
@@ -116,8 +116,11 @@ interface PageEvent {
   readonly destination?: { readonly url: string; readonly sameDocument: boolean };
   returnValue?: unknown;
   preventDefault(): void;
+  stopImmediatePropagation(): void;
 }
 interface Page_ {
+  readonly self: unknown;
+  readonly top: unknown;
   readonly document: {
     readonly body: Node_;
     createElement(name: string): Node_;
@@ -248,6 +251,9 @@ export function guardScript(say: ((message: string) => void) | undefined): void 
     const editable = event.target?.closest?.("input, textarea, [contenteditable]");
     if (!editable && page.getSelection()?.isCollapsed !== false) event.preventDefault();
   });
+  // Only the host document may ask before it is left: its question is the window's close button.
+  if (page.top !== page.self)
+    page.addEventListener("beforeunload", (event) => event.stopImmediatePropagation(), true);
   // Addresses that never reach the network cannot be refused there.
   page.navigation?.addEventListener("navigate", (event) => {
     const to = event.destination;
