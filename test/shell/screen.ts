@@ -39,7 +39,9 @@ function closeWindow(screen: string, title: string): boolean {
 
   const [children, count] = [[null], [0]];
   queryTree(display, root, [0], [0], children, count);
-  const windows = koffi.decode(children[0], "unsigned long", count[0] ?? 0) as bigint[];
+  const windows = count[0]
+    ? (koffi.decode(children[0], "unsigned long", count[0]) as BigUint64Array)
+    : new BigUint64Array();
   const titleName: unknown = atom(display, "_NET_WM_NAME", 0);
   const wanted = windows.find((window) => {
     const found: (string | null)[] = [null];

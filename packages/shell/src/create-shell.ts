@@ -58,7 +58,8 @@ export function createShell(options: ShellOptions): Shell {
       look: {
         title: window.title || name,
         locale,
-        icon: window.icon !== undefined,
+        icon: window.icon,
+        fonts: options.fonts ?? [],
         background: window.background ?? "#fff",
         colors: options.colors ?? PLAIN,
       },

@@ -9,7 +9,8 @@ export interface RequestOptions {
   /** The page that holds the host document. */
   readonly hostId: string;
   readonly hostDocument: () => string;
-  readonly icon: string | undefined;
+  /** What the host document may load, by its path. */
+  readonly hostFiles: ReadonlyMap<string, string>;
   readonly frames: Frames;
   readonly site: Site;
 }
@@ -43,7 +44,7 @@ export function requestPatterns() {
 
 /** Asks the guards about documents, and answers for the host document and the program's own files. */
 export function answerRequests(options: RequestOptions): void {
-  const { client, hostId, hostDocument, icon, frames, site } = options;
+  const { client, hostId, hostDocument, hostFiles, frames, site } = options;
 
   client.on<Paused>("Fetch.requestPaused", (paused) => {
     answer(paused).catch(() => {}); // whoever asked has gone
@@ -78,9 +79,9 @@ export function answerRequests(options: RequestOptions): void {
         [...headersOf("text/html", HOST_POLICY), { name: "Origin-Agent-Cluster", value: "?1" }],
         hostDocument(),
       );
-    if (url.pathname !== "/icon" || icon === undefined)
-      return fulfill(requestId, 404, headersOf("text/plain"), "");
-    return fulfill(requestId, 200, headersOf(typeOf(icon)), await readFile(icon));
+    const file = hostFiles.get(url.pathname);
+    if (file === undefined) return fulfill(requestId, 404, headersOf("text/plain"), "");
+    return fulfill(requestId, 200, headersOf(typeOf(file)), await readFile(file));
   }
 
   /** Local servers often forbid to be shown in a frame; here the frame is the whole view. */

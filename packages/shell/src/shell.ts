@@ -23,6 +23,8 @@ export interface ShellOptions {
   readonly pages: string;
   /** Colours of the message boxes, as in a style sheet. */
   readonly colors?: { readonly background: string; readonly text: string; readonly accent: string };
+  /** The typeface of the message boxes: its files, the one for most letters first. */
+  readonly fonts?: readonly string[];
   /** The browser that draws the windows; looked for when it is not given. */
   readonly browser?: string | null;
   /**

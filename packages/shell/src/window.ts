@@ -5,6 +5,7 @@ import {
   guardScript,
   HOST,
   hostDocument,
+  hostFiles,
   hostScript,
   type Box,
   type FrameState,
@@ -236,14 +237,14 @@ export class ShellWindow implements Window, Stage {
     });
     const host = await this.#attach(browser);
     this.#host = host;
-    const { look, site, window } = this.#setting;
+    const { look, site } = this.#setting;
     const frames = this.#frames;
     frames.clear();
     answerRequests({
       client,
       hostId: pageId,
       hostDocument: () => hostDocument(look, this.#embed()),
-      icon: window.icon,
+      hostFiles: hostFiles(look),
       frames,
       site,
     });
