@@ -10,8 +10,18 @@ const developmentStyles: Plugin = {
     html.replace("style-src 'self'", "style-src 'self' 'unsafe-inline'"),
 };
 
+/** A plain browser has no main process; an invented one is there before the page's first script. */
+const developmentBridge: Plugin = {
+  name: "development-bridge",
+  apply: "serve",
+  transformIndexHtml: (_html, { path }) =>
+    path === "/index.html"
+      ? [{ tag: "script", attrs: { type: "module", src: "/dev-bridge/open.ts" } }]
+      : [],
+};
+
 export default defineConfig({
-  plugins: [developmentStyles],
+  plugins: [developmentStyles, developmentBridge],
   root: "renderer",
   base: "./", // the window serves the pages from a folder
   cacheDir: "../node_modules/.vite",
@@ -34,6 +44,7 @@ export default defineConfig({
     },
     bridge: {
       consumer: "client",
+      optimizeDeps: { noDiscovery: true }, // it is only ever built, never served
       build: {
         ...common,
         outDir: "../dist/bridge",
