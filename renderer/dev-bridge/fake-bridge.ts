@@ -24,7 +24,10 @@ import { tasksAnswers } from "./answers/tasks.ts";
 import { teamAnswers } from "./answers/team.ts";
 import { refusalOf } from "./fake-bridge-error.ts";
 import { createLiveRuns } from "./live/live-runs.ts";
-import { echoRuns } from "./runs.ts";
+import { liveSetup } from "./live/live-setup.ts";
+import { createLiveTeam } from "./live/live-team.ts";
+import { pauseOf } from "./live/pause.ts";
+import { echoRuns, type Runs } from "./runs.ts";
 import type { FakeBridgeSeed } from "./seed.ts";
 import { createWorld, type World } from "./world.ts";
 
@@ -36,8 +39,7 @@ export interface FakeBridge extends PageBridge {
   readonly failNext: (channel: string, code: IpcErrorCode, key?: string, reason?: string) => void;
 }
 
-function worldAnswers(world: World): Partial<Handlers> {
-  const runs = world.seed.live ? createLiveRuns(world, world.seed.live) : echoRuns(world);
+function worldAnswers(world: World, runs: Runs): Partial<Handlers> {
   return {
     ...appAnswers(world),
     ...setupAnswers(world),
@@ -50,6 +52,19 @@ function worldAnswers(world: World): Partial<Handlers> {
     ...teamAnswers(world),
     ...previewAnswers(world),
     ...filesAnswers(world),
+  };
+}
+
+function answersOf(world: World): Partial<Handlers> {
+  const { live, answers } = world.seed;
+  if (!live) return { ...worldAnswers(world, echoRuns(world)), ...answers };
+  const pause = pauseOf(live);
+  const team = createLiveTeam(world, pause);
+  return {
+    ...worldAnswers(world, createLiveRuns(world, live, pause, team)),
+    ...liveSetup(world, pause),
+    ...team.answers,
+    ...answers,
   };
 }
 
@@ -70,7 +85,7 @@ export function createFakeBridge(seed: FakeBridgeSeed = {}): FakeBridge {
   }
 
   const world = createWorld(seed, emit);
-  const handlers: Partial<Handlers> = { ...worldAnswers(world), ...seed.answers };
+  const handlers = answersOf(world);
 
   return {
     contractVersion: 1,

@@ -9,7 +9,7 @@ import type { InstallableItem } from "@app/shared/ipc/formats";
 import type { ProjectView, TemplateView } from "@app/shared/ipc/projects";
 import type { SetupCheck } from "@app/shared/ipc/setup";
 import type { TaskView } from "@app/shared/ipc/tasks";
-import type { SavePoint } from "@app/shared/ipc/team";
+import type { SavePoint, TeamRunView } from "@app/shared/ipc/team";
 import type { ProviderId } from "@app/shared/runs/run-events";
 import type { LiveSeed } from "./live/live-seed.ts";
 
@@ -58,6 +58,8 @@ export interface FakeBridgeSeed {
   readonly taskCannotAdd?: By<NonNullable<IpcData<"tasks.list">["reason"]>>;
   /** By `projectId/taskId`. */
   readonly taskHistory?: By<readonly ChatRecord[]>;
+  /** The latest of a project is its current one. */
+  readonly teams?: readonly TeamRunView[];
   readonly savePoints?: readonly SavePoint[];
   readonly files?: {
     /** By folder, the project's own being "". */

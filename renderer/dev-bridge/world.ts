@@ -62,7 +62,7 @@ export function createWorld(seed: FakeBridgeSeed, emit: World["emit"]): World {
     projects: new Map(seed.projects?.map((project) => [project.id, project])),
     tasks: new Map(Object.entries(seed.tasks ?? {})),
     histories: new Map(Object.entries(seed.taskHistory ?? {})),
-    teams: new Map(),
+    teams: new Map(seed.teams?.map((run) => [run.runId, run])),
     now,
     freshId: (prefix) => `${prefix}${(ids += 1)}`,
     freshTaskId: () => `t${(taskIds += 1)}`,

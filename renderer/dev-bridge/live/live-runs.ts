@@ -1,12 +1,16 @@
+import { cutUnits } from "@app/shared/cut-text";
 import type { ChatNotice, ChatRecord } from "@app/shared/ipc/chat-records";
 import type { IpcRequest } from "@app/shared/ipc/channels";
 import type { ApprovalEvent } from "@app/shared/ipc/events";
+import { TASK_TITLE_MAX } from "@app/shared/ipc/formats";
 import type { RunEvent, RunStatus } from "@app/shared/runs/run-events";
 import { changeTask, tasksOf } from "../answers/tasks.ts";
 import { FakeBridgeError } from "../fake-bridge-error.ts";
 import type { Runs } from "../runs.ts";
 import type { World } from "../world.ts";
 import type { LiveSeed, RunStep } from "./live-seed.ts";
+import type { LiveTeam } from "./live-team.ts";
+import type { Pause } from "./pause.ts";
 
 type Answer = IpcRequest<"chat.answerApproval">;
 
@@ -36,17 +40,13 @@ const TAKES: Partial<Record<RunStep["type"], number>> = {
   error: 700,
 };
 const WORD_MS = 35;
-const TITLE_MAX = 60;
 const RUNS_MAX = 3;
 
 /** An AI that works at an AI's pace, asks before it goes on, and can be stopped. */
-export function createLiveRuns(world: World, live: LiveSeed): Runs {
+export function createLiveRuns(world: World, live: LiveSeed, pause: Pause, team: LiveTeam): Runs {
   const { emit, now, freshId } = world;
-  const pace = live.pace ?? 1;
   const running = new Map<string, LiveRun>();
   const waiting = new Map<string, Waiting>();
-
-  const pause = (ms: number) => new Promise<void>((done) => setTimeout(done, ms * pace));
 
   function keep(run: LiveRun, ...records: readonly ChatRecord[]): void {
     const place = `${run.projectId}/${run.taskId}`;
@@ -98,7 +98,7 @@ export function createLiveRuns(world: World, live: LiveSeed): Runs {
   }
 
   async function write(run: LiveRun, text: string): Promise<void> {
-    const words = pace === 0 ? [text] : (text.match(/\s*\S+\s*/g) ?? [text]);
+    const words = live.pace === 0 ? [text] : (text.match(/\s*\S+\s*/g) ?? [text]);
     for (const word of words) {
       await pause(WORD_MS);
       if (run.ended) return;
@@ -113,6 +113,8 @@ export function createLiveRuns(world: World, live: LiveSeed): Runs {
       if (run.ended) return;
       if (step.type === "text_delta") await write(run, step.text);
       else if (step.type === "notice") notify(run, step.notice);
+      else if (step.type === "team")
+        notify(run, { type: "teamStarted", teamRunId: team.begin(run.projectId) });
       else if (step.type === "ask") {
         const answer = await ask(run, step.ask);
         if (!answer.allow) return play(run, step.refused ?? []);
@@ -150,7 +152,7 @@ export function createLiveRuns(world: World, live: LiveSeed): Runs {
     const run: LiveRun = { runId, projectId, taskId: task.id, ended: false, written: "" };
     running.set(runId, run);
     keep(run, { v: 1, at: now(), type: "user", text, attachments, profileId });
-    const title = task.title || text.slice(0, TITLE_MAX);
+    const title = task.title || cutUnits(text, TASK_TITLE_MAX);
     changeTask(world, projectId, task.id, { running: true, title });
 
     const profile = world.profiles.get(profileId);

@@ -11,6 +11,8 @@ export type RunStep =
   | Exclude<RunEvent, { readonly type: "run_started" | "run_finished" }>
   | { readonly type: "pause"; readonly ms: number }
   | { readonly type: "notice"; readonly notice: ChatNotice }
+  /** Gives the project to the team of AIs. */
+  | { readonly type: "team" }
   /** Waits for the user. Without permission the run ends with `refused`. */
   | { readonly type: "ask"; readonly ask: Ask; readonly refused?: readonly RunStep[] };
 

@@ -177,14 +177,13 @@ const BY_WORD: readonly (readonly [RegExp, Reply])[] = [
   [/mất mạng/i, failing("network")],
   [/đăng nhập/i, failing("auth")],
   [/hỏng/i, failing("cli_crashed")],
+  [/nhóm/i, () => [say("Việc này nhiều phần, mình giao cho nhóm AI."), { type: "team" }]],
   [/dài/i, () => [say(LONG), ...spent(172_000)]],
 ];
 
-const isPlanMode = (mode: string | undefined) => mode === "plan";
-
 export const shopReply: Reply = (request) => {
   if (request.command) return [{ type: "compacted" }, ...spent(9_000)];
-  if (isPlanMode(request.runMode)) return plan;
+  if (request.runMode === "plan") return plan;
   return BY_WORD.find(([word]) => word.test(request.text))?.[1](request) ?? work;
 };
 

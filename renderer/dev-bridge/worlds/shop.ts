@@ -1,88 +1,7 @@
-import type { ChatRecord } from "@app/shared/ipc/chat-records";
-import type { ProjectView } from "@app/shared/ipc/projects";
-import type { SetupCheck } from "@app/shared/ipc/setup";
-import type { TaskView } from "@app/shared/ipc/tasks";
 import type { FakeBridgeSeed } from "../seed.ts";
-import { shopAccounts } from "./accounts.ts";
-import { daysAgo, hoursAgo } from "./ago.ts";
-import { REAL_BRAND, REAL_MESSAGES, REAL_TEMPLATES } from "./brand.ts";
+import { furnished } from "./furnished.ts";
 import { shopReply } from "./replies.ts";
-
-const project = (id: string, title: string, folder: string, days: number): ProjectView => ({
-  id,
-  title,
-  path: `D:\\Bếp Mây\\${folder}`,
-  createdAt: daysAgo(days),
-});
-
-export function task(id: string, title: string, hours: number, n?: number): TaskView {
-  return {
-    id,
-    title,
-    titleSet: title !== "",
-    createdAt: hoursAgo(hours + 5),
-    updatedAt: hoursAgo(hours),
-    running: false,
-    merge: "idle",
-    ...(n === undefined ? { place: "folder" } : { place: "copy", n }),
-  };
-}
-
-/** A conversation of one question and one answer. */
-export function talk(hours: number, asked: string, answered: string): readonly ChatRecord[] {
-  const at = hoursAgo(hours);
-  const runId = `earlier-${hours}`;
-  const written = { v: 1, at } as const;
-  const run = { ...written, type: "run", runId } as const;
-  return [
-    { ...written, type: "user", text: asked, attachments: [], profileId: "claude:default" },
-    {
-      ...run,
-      event: {
-        type: "run_started",
-        sessionId: runId,
-        provider: "claude",
-        model: "claude-opus-5-5",
-      },
-    },
-    { ...run, event: { type: "tool_call", kind: "read", target: "gioi-thieu.md" } },
-    { ...run, event: { type: "tool_result", ok: true } },
-    { ...written, type: "text", runId, text: answered },
-    { ...run, event: { type: "run_finished", status: "success", sessionId: runId } },
-  ];
-}
-
-export const READY_CHECKS: readonly SetupCheck[] = [
-  { item: "windows", state: "ok", blocking: true, version: "10.0.26100" },
-  { item: "user_folder", state: "ok", blocking: false },
-  { item: "disk", state: "ok", blocking: true },
-  { item: "git", state: "ok", blocking: true, version: "2.47.0" },
-  { item: "node", state: "ok", blocking: true, version: "24.11.0" },
-  { item: "python", state: "ok", blocking: false, optional: true, version: "3.13.1" },
-  { item: "cli_claude", state: "ok", blocking: false, version: "2.1.0" },
-  { item: "cli_codex", state: "ok", blocking: false, version: "0.98.0" },
-  {
-    item: "cli_antigravity",
-    state: "missing",
-    blocking: false,
-    fixKey: "setup.fix.cli_antigravity",
-  },
-  { item: "login_claude", state: "ok", blocking: false },
-  { item: "login_codex", state: "ok", blocking: false },
-  { item: "login_antigravity", state: "missing", blocking: false, action: "accounts" },
-];
-
-/** What every invented computer has: the program's real face, and an AI that answers. */
-export const furnished = (): FakeBridgeSeed => ({
-  now: () => new Date(),
-  brand: REAL_BRAND,
-  messages: REAL_MESSAGES["vi"]!,
-  templates: REAL_TEMPLATES,
-  checks: READY_CHECKS,
-  profiles: shopAccounts(),
-  lead: "claude",
-  live: { reply: shopReply },
-});
+import { project, talk, task } from "./work.ts";
 
 /** Linh bakes in Đà Lạt and sells online: a week before Tết, and there is plenty to do. */
 export const shop = (): FakeBridgeSeed => ({
@@ -120,6 +39,16 @@ export const shop = (): FakeBridgeSeed => ({
       "Thư đã dịch xong, giọng lịch sự và ngắn. Bạn xem trong `thu-xuong-in.md`.",
     ),
   },
+  approvalRules: [
+    {
+      root: "D:\\Bếp Mây\\trang-dat-banh",
+      name: "Trang đặt bánh Bếp Mây",
+      rules: [
+        { id: "rule-test", kind: "prefix", value: "npm test" },
+        { id: "rule-photos", kind: "read", value: "D:\\Ảnh\\Bếp Mây" },
+      ],
+    },
+  ],
   removeRefusal: { "thu-chi": "projects.error.remove_busy" },
   removeBlockers: { "thu-chi": [{ kind: "held_post", count: 2 }] },
   live: {
