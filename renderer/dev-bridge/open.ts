@@ -9,9 +9,8 @@ function worldOf(address: URLSearchParams): FakeBridgeSeed {
   if (name === null) return {};
   const world = new Map(Object.entries(WORLDS)).get(name);
   if (!world) throw new Error(`No world "${name}". There are: ${Object.keys(WORLDS).join(", ")}`);
-  const locale = address.get("lang");
-  const messages = locale === null ? undefined : REAL_MESSAGES[locale];
-  return { ...world.seed(), ...(locale !== null && messages && { locale, messages }) };
+  const english = address.get("lang") === "en";
+  return { ...world.seed(), ...(english && { locale: "en", messages: REAL_MESSAGES.en }) };
 }
 
 declare global {

@@ -2,9 +2,9 @@ import { useState } from "react";
 import { beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { Gallery, GALLERY_TEXTS } from "../testing/gallery.tsx";
+import { REAL_MESSAGES } from "../dev-bridge/worlds/brand.ts";
 import { accessibilityFaults, controlsBeyondTab } from "../testing/page-checks.ts";
 import { renderPage } from "../testing/render-page.tsx";
-import { testMessages } from "../testing/scripted-bridge.ts";
 import { Button } from "./button.tsx";
 import { observeControls, type ProbedControl } from "./control-probe.ts";
 import { Dialog } from "./dialog.tsx";
@@ -191,7 +191,7 @@ test("a tooltip comes by keyboard too", async () => {
     </Tooltip>,
   );
   await press("{Tab}");
-  await expect.element(page.getByText(testMessages["nav.home"]!)).toBeVisible();
+  await expect.element(page.getByText(REAL_MESSAGES.vi["nav.home"])).toBeVisible();
 });
 
 test("a select gives back any text as it was written, the empty one too", async () => {

@@ -3,12 +3,13 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import "../styles/styles.css";
+import { createFakeBridge } from "../dev-bridge/fake-bridge.ts";
+import { branded, REAL_MESSAGES } from "../dev-bridge/worlds/brand.ts";
 import { Root } from "../foundation/root.tsx";
 import type { ScreenProps, Screens } from "../foundation/screen.ts";
 import { createTranslator } from "../foundation/translator.ts";
 import { PageTitle } from "../kit/text.tsx";
 import { accessibilityFaults, controlsBeyondTab } from "../testing/page-checks.ts";
-import { createScriptedBridge, testMessages } from "../testing/scripted-bridge.ts";
 import { createRepeatCounter, noticeFromIpcError } from "./notices/notice-record.ts";
 import { RecoveryNotice } from "./notices/recovery-notice.tsx";
 import { openGuide, openHealth } from "./open-buses.ts";
@@ -16,7 +17,7 @@ import { postingHandoff, takeSettingsSection } from "./route-handoff.ts";
 import { routeHooks } from "./route-hooks.ts";
 import { ROUTES } from "./routes.ts";
 
-const t = createTranslator(testMessages);
+const t = createTranslator(REAL_MESSAGES.vi);
 const role = page.getByRole.bind(page);
 const title = (name: string) => role("heading", { level: 1, name });
 
@@ -54,7 +55,7 @@ beforeEach(async () => {
 
 afterEach(() => vi.restoreAllMocks());
 
-async function openShell(bridge = createScriptedBridge()) {
+async function openShell(bridge = createFakeBridge(branded)) {
   await render(<Root bridge={bridge} screens={screens} />);
   await expect.element(title(t("nav.home"))).toBeVisible();
   return bridge;
@@ -87,7 +88,8 @@ test("names the window, speaks its language, and offers the screens that exist",
 
 test("says that it failed when the brand or the texts don't come, and stays closed", async () => {
   document.title = "";
-  const bridge = createScriptedBridge({ "app.locale": { ok: false, error: { code: "failed" } } });
+  const bridge = createFakeBridge(branded);
+  bridge.failNext("app.locale", "failed");
   await render(<Root bridge={bridge} screens={screens} />);
   await expect.element(role("alert")).toHaveTextContent("errors.unknown");
   expect(document.title).toBe("");
@@ -158,7 +160,7 @@ test("follows the buses and the main process's events", async () => {
 });
 
 test("a failure that comes back offers the way to us, and takes one press at a time", async () => {
-  const bridge = createScriptedBridge({ "feedback.copyDiagnostics": () => ({}) });
+  const bridge = createFakeBridge(branded);
   let finish = () => {};
   const retry = vi.fn(() => new Promise<void>((done) => (finish = done)));
 
@@ -197,6 +199,7 @@ test("a failure that comes back offers the way to us, and takes one press at a t
   await userEvent.keyboard("{Enter}");
   expect(retry).toHaveBeenCalledTimes(2);
 
+  bridge.failNext("app.openLogFolder", "not_implemented");
   await role("button", { name: t("ui.common.openLogFolder") }).click();
   await expect.element(page.getByText(t("ui.error.not_implemented"))).toBeVisible();
   await role("button", { name: t("ui.notice.feedback") }).click();

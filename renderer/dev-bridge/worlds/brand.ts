@@ -1,4 +1,5 @@
 import type { BrandInfo } from "@app/shared/ipc/app";
+import type { FakeBridgeSeed } from "../seed.ts";
 import brand from "../../../brand/brand.json";
 import en from "../../../brand/locales/en.json";
 import vi from "../../../brand/locales/vi.json";
@@ -41,6 +42,10 @@ export const REAL_BRAND: BrandInfo = {
   modelDefaults,
 };
 
-export const REAL_MESSAGES: Readonly<Record<string, Readonly<Record<string, string>>>> = { vi, en };
+/** By locale. */
+export const REAL_MESSAGES = { vi, en } satisfies Record<string, Readonly<Record<string, string>>>;
+
+/** An empty computer that shows the program's real face and speaks Vietnamese. */
+export const branded: FakeBridgeSeed = { brand: REAL_BRAND, messages: vi };
 
 export const REAL_TEMPLATES = templates.templates as readonly TemplateView[];

@@ -3,7 +3,7 @@ import type { SetupCheck } from "@app/shared/ipc/setup";
 import type { FakeBridgeSeed } from "../seed.ts";
 import { shopAccounts } from "./accounts.ts";
 import { hoursAgo } from "./ago.ts";
-import { REAL_BRAND, REAL_MESSAGES, REAL_TEMPLATES } from "./brand.ts";
+import { branded, REAL_TEMPLATES } from "./brand.ts";
 import { PROJECT_FILES, SAVE_POINTS } from "./project-files.ts";
 import { shopReply } from "./replies.ts";
 
@@ -58,8 +58,7 @@ const ANSWERS: Partial<Handlers> = {
 /** What every invented computer has: the program's real face, and an AI that answers. */
 export const furnished = (): FakeBridgeSeed => ({
   now: () => new Date(),
-  brand: REAL_BRAND,
-  messages: REAL_MESSAGES["vi"]!,
+  ...branded,
   templates: REAL_TEMPLATES,
   checks: READY_CHECKS,
   profiles: shopAccounts(),

@@ -1,11 +1,12 @@
 /** The frame with more in it than anybody should have: a long list, and an AI that never pauses. */
+import { createFakeBridge } from "@app/renderer/dev-bridge/fake-bridge";
+import { branded } from "@app/renderer/dev-bridge/worlds/brand";
 import { createStore, useStore } from "@app/renderer/foundation/store";
 import { MarkdownView } from "@app/renderer/foundation/markdown/markdown-view.tsx";
 import { Root } from "@app/renderer/foundation/root.tsx";
 import { Button } from "@app/renderer/kit/button.tsx";
 import { Icon } from "@app/renderer/kit/icon.tsx";
 import { TextArea } from "@app/renderer/kit/text-fields.tsx";
-import { createScriptedBridge } from "@app/renderer/testing/scripted-bridge";
 import "@app/renderer/styles/styles.css";
 import { useEffect, useState } from "react";
 import { createRoot } from "react-dom/client";
@@ -13,7 +14,7 @@ import { createRoot } from "react-dom/client";
 const ROWS = 5_000;
 const EVENTS_A_SECOND = 200;
 
-const bridge = createScriptedBridge();
+const bridge = createFakeBridge(branded);
 const answer = createStore("");
 
 function LongList() {
