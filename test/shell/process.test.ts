@@ -47,7 +47,7 @@ function start(folder: string, options: { screen?: string; extra?: string } = {}
     process: program,
     ended: new Promise((resolve) => program.on("exit", resolve)),
     async said(line) {
-      await expect.poll(() => text.split("\n"), { timeout: 40_000 }).toContain(line);
+      await expect.poll(() => text.split("\n"), { timeout: 10_000 }).toContain(line);
       text = text.replace(`${line}\n`, "");
     },
   };
@@ -59,7 +59,7 @@ test("a killed program leaves no browser behind", async () => {
   await program.said("open");
   expect(workersIn(folder).length).toBeGreaterThan(1);
   program.process.kill("SIGKILL");
-  await expect.poll(() => workersIn(folder), { timeout: 40_000 }).toEqual([]);
+  await expect.poll(() => workersIn(folder), { timeout: 10_000 }).toEqual([]);
 });
 
 test("a second start reaches the first, and an ended program leaves its place", async () => {

@@ -26,6 +26,7 @@ if (await shell.claimInstance(folder, (argv) => say(`called ${argv.at(-1)}`))) {
     say("asked");
     return ++asked > 1;
   });
+  window.contents.on("gone", (reason) => say(`gone ${reason}`));
   window.on("closed", () => shell.quit());
   await window.contents.load({ file: `${pages}/index.html` });
   say("open");

@@ -22,8 +22,11 @@ export interface Browser {
   readonly headless: boolean;
   /** The page that the window shows. */
   readonly pageId: string;
+  /** Whether the browser ended in order, once it has ended. */
+  readonly ended: Promise<boolean>;
   /** Ends the browser, by force when it does not obey. */
   end(): Promise<void>;
+  kill(): void;
 }
 
 const END_LIMIT_MS = 3_000;
@@ -38,7 +41,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
       const page = await firstPage(browser.client);
       return { ...browser, pageId: page };
     } catch (error) {
-      browser.process.kill("SIGKILL");
+      browser.kill();
       // A browser that is just ending holds its folder for a moment, and the new one gives up.
       if (attempt === START_TRIES) throw error;
       await pause(300);
@@ -62,15 +65,16 @@ function launch(options: BrowserOptions) {
     },
   );
   const client = connect(process_);
-  const ended = new Promise<void>((resolve) => {
-    process_.on("exit", () => resolve());
-    process_.on("error", () => resolve());
+  const ended = new Promise<boolean>((resolve) => {
+    process_.on("exit", (code) => resolve(code === 0));
+    process_.on("error", () => resolve(false));
   });
   return {
-    process: process_,
     client,
     pid: process_.pid,
     headless: options.headless,
+    ended,
+    kill: () => void process_.kill("SIGKILL"),
     async end() {
       client.send("Browser.close").catch(() => {}); // it may be gone already
       const force = setTimeout(() => process_.kill("SIGKILL"), END_LIMIT_MS);

@@ -248,9 +248,20 @@ export class Page implements Contents {
   }
 
   gone(reason: string): void {
-    if (this.#crashed || this.#closed) return;
+    if (this.#crashed) return;
+    this.die();
+    this.mourn(reason);
+  }
+
+  /** The page has gone, but nobody is told yet. */
+  die(): void {
     this.#crashed = true;
     this.lost();
+  }
+
+  /** Tells that the page has gone, unless it is back or was closed meanwhile. */
+  mourn(reason: string): void {
+    if (!this.#crashed || this.#closed) return;
     this.#events.emit("gone", reason);
     this.#events.emit("settled");
   }

@@ -34,6 +34,9 @@ export interface WindowSetting {
 /** Without a new size for so long, the user has let the window go. */
 const RESIZED_MS = 200;
 
+/** How long the program has to agree to a close that has already happened. */
+const AGREE_MS = 1_000;
+
 /** One window: a browser of its own whose single page holds the program's page and the views. */
 export class ShellWindow implements Window, Stage {
   readonly contents: Page;
@@ -221,20 +224,29 @@ export class ShellWindow implements Window, Stage {
     const { width, height, title, background = "#fff" } = window;
     const started = startBrowser({ ...browser, width, height, title, background });
     this.#browser = started;
-    started
-      .then((running) => this.#open(running))
-      .catch((error: unknown) => {
-        this.#setting.report("window_start_failed", error);
-        this.#lost("launch-failed");
-      });
+    const problem = (error: unknown) => this.#setting.report("window_start_failed", error);
+    started.then(
+      (running) => {
+        void running.ended.then((inOrder) => {
+          if (this.#destroyed || this.#browser !== started) return;
+          if (inOrder) this.#closedUnasked();
+          else this.#lost("ended");
+        });
+        this.#open(running).catch((error: unknown) => {
+          problem(error);
+          running.kill(); // its end is told above
+        });
+      },
+      (error: unknown) => {
+        problem(error);
+        if (!this.#destroyed) this.#lost("launch-failed");
+      },
+    );
   }
 
   async #open(browser: Browser): Promise<void> {
     const { client, pageId, pid } = browser;
     this.#pid = pid;
-    void client.closed.then(() => {
-      if (!this.#destroyed) this.#lost("ended");
-    });
     const host = await this.#attach(browser);
     this.#host = host;
     const { look, site } = this.#setting;
@@ -274,7 +286,7 @@ export class ShellWindow implements Window, Stage {
       host.send("Page.handleJavaScriptDialog", { accept: !closing }).catch(() => {});
       if (closing) this.close(); // the browser has its "no"; now the program is asked
     });
-    host.on("Inspector.targetCrashed", () => void browser.end()); // nothing is left to draw in
+    host.on("Inspector.targetCrashed", () => browser.kill()); // nothing is left to draw in
     host.on<{ payload: string }>("Runtime.bindingCalled", ({ payload }) =>
       this.#hear(JSON.parse(payload) as HostMessage),
     );
@@ -299,11 +311,28 @@ export class ShellWindow implements Window, Stage {
   }
 
   #lost(reason: string): void {
+    this.#forgetBrowser();
+    for (const page of this.#pages) page.gone(reason);
+  }
+
+  /**
+   * In its first moments the browser closes a window without asking. The program is asked all the same;
+   * if it does not agree, it learns that its page has gone and can bring the window back.
+   */
+  #closedUnasked(): void {
+    this.#forgetBrowser();
+    for (const page of this.#pages) page.die();
+    this.close();
+    setTimeout(() => {
+      if (!this.#destroyed) for (const page of this.#pages) page.mourn("closed");
+    }, AGREE_MS);
+  }
+
+  #forgetBrowser(): void {
     this.#ready = false;
     this.#host = null;
     this.#browser = null;
     this.#dropBoxes();
-    for (const page of this.#pages) page.gone(reason);
   }
 
   #dropBoxes(): void {
@@ -367,10 +396,10 @@ export class ShellWindow implements Window, Stage {
 
   #hostReady(): void {
     this.#ready = true;
-    for (const page of this.#pages)
-      if (page !== this.#embedded && page.hasAddress()) this.draw(page);
     // Without a gesture in its life the document would be closed unasked.
     this.#host?.send("Runtime.evaluate", { expression: "0", userGesture: true }).catch(() => {});
+    for (const page of this.#pages)
+      if (page !== this.#embedded && page.hasAddress()) this.draw(page);
   }
 
   /** The browser knows no smallest size: the window grows back once it is let go. */
