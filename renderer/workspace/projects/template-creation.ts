@@ -6,6 +6,8 @@ import type { TemplateCreateRequest } from "./projects-state.ts";
 import { validateTemplateForm, type TemplateForm } from "./template-form.ts";
 
 const INSTALL_FAILED = "setup.fix.python.install_failed";
+/** After so long without a word of its end, an install is looked at. */
+const INSTALL_WATCHDOG_MS = 15 * 60_000;
 
 /** Makes projects from templates, and asks first for the Python that some of them need. */
 export function templateCreation({ bridge, store, change, openAdded }: ProjectsContext) {
@@ -87,16 +89,9 @@ type InstallOutcome =
   | { readonly ok: true; readonly check?: SetupCheck }
   | { readonly ok: false; readonly errorKey?: string };
 
-/** Installs Python and waits for the end, however long the download takes. */
+/** Installs Python and waits for the end: that of the install, or that of patience. */
 async function installPython(bridge: PageBridge): Promise<InstallOutcome> {
-  let stopListening = () => {};
-  // Listening comes first: a quick install could end before its start is answered.
-  const ended = new Promise<SetupCheck | undefined>((resolve) => {
-    stopListening = bridge.onEvent(({ event }) => {
-      if (event.kind === "setup" && event.item === "python" && event.phase !== "started")
-        resolve(event.check);
-    });
-  });
+  const { ended, stop } = pythonInstallEnd(bridge); // a quick install ends before its start is answered
   try {
     const answer = await bridge.invoke("setup.install", { item: "python", consent: true });
     if (!answer.ok) return { ok: false, errorKey: ipcErrorKey(answer.error) };
@@ -104,6 +99,30 @@ async function installPython(bridge: PageBridge): Promise<InstallOutcome> {
   } catch {
     return { ok: false, errorKey: INSTALL_FAILED };
   } finally {
-    stopListening();
+    stop();
   }
+}
+
+interface InstallEnd {
+  readonly ended: Promise<SetupCheck | undefined>;
+  readonly stop: () => void;
+}
+
+function pythonInstallEnd(bridge: PageBridge): InstallEnd {
+  let stop = () => {};
+  const ended = new Promise<SetupCheck | undefined>((resolve) => {
+    const stopListening = bridge.onEvent(({ event }) => {
+      if (event.kind === "setup" && event.item === "python" && event.phase !== "started")
+        resolve(event.check);
+    });
+    const watchdog = setTimeout(async () => {
+      const answer = await bridge.invoke("setup.checkItem", { item: "python", fresh: true });
+      resolve(answer.ok ? answer.data.check : undefined);
+    }, INSTALL_WATCHDOG_MS);
+    stop = () => {
+      stopListening();
+      clearTimeout(watchdog);
+    };
+  });
+  return { ended, stop };
 }

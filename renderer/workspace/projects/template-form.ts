@@ -46,6 +46,7 @@ export const IDEA_MAX = 2_000;
 const TEXT_MAX = 200;
 const PRICE_MAX = 1_000_000_000_000;
 
+/** The fields that are asked for the template. */
 export function formFieldsOf(
   templateId: string,
   templates: readonly TemplateView[],
@@ -97,6 +98,9 @@ const FIELD_RULES: Readonly<Record<string, FieldRule>> = {
   ...Object.fromEntries(TEXT_ANSWER_KEYS.map((key) => [key, words(TEXT_MAX)])),
 };
 
+/** Whether the form knows how to ask for it. */
+export const isFormField = (field: string): boolean => Object.hasOwn(FIELD_RULES, field);
+
 const OWN_ERROR_FIELDS = new Set([...DEFAULT_TEMPLATE_FIELDS, "idea"]);
 
 export interface TemplateFormCheck {
@@ -114,9 +118,8 @@ export function validateTemplateForm(
   const answers: Record<string, string | number> = {};
   if (!templateId) errors.templateId = "ui.projects.form.error.templateId";
   for (const field of new Set(["title", ...formFieldsOf(templateId, templates)])) {
-    const rule = Object.hasOwn(FIELD_RULES, field) ? FIELD_RULES[field] : undefined;
-    if (!rule) continue; // nobody was asked for it
-    const answer = rule(form[field] ?? "");
+    if (!isFormField(field)) continue; // nobody was asked for it
+    const answer = FIELD_RULES[field]!(form[field] ?? "");
     if (answer !== undefined) answers[field] = answer;
     else errors[field] = `ui.projects.form.error.${OWN_ERROR_FIELDS.has(field) ? field : "text"}`;
   }

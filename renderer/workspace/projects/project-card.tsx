@@ -1,0 +1,185 @@
+import type { Blocker } from "@app/shared/ipc/errors";
+import type { ProjectView } from "@app/shared/ipc/projects";
+import { useStore } from "../../foundation/store.ts";
+import { useT } from "../../foundation/text.tsx";
+import { Button } from "../../kit/button.tsx";
+import { ConfirmBox } from "../../kit/confirm-box.tsx";
+import { formatDateTime } from "../../kit/date-time.ts";
+import { Details } from "../../kit/details.tsx";
+import { Dialog } from "../../kit/dialog.tsx";
+import { Form } from "../../kit/form.tsx";
+import { StateDot } from "../../kit/state-dot.tsx";
+import { ErrorLine } from "../../kit/text.tsx";
+import { TextInput } from "../../kit/text-fields.tsx";
+import type { TasksModel } from "../tasks/tasks-model.ts";
+import { busyTaskCount, projectNeedsUser } from "../tasks/tasks-state.ts";
+import { PROJECT_TITLE_MAX } from "./project-cards.ts";
+import type { ProjectsModel } from "./projects-model.ts";
+import type { ManageState } from "./projects-state.ts";
+
+export interface ProjectCardProps {
+  readonly model: ProjectsModel;
+  readonly project: ProjectView;
+  readonly manage: ManageState;
+  readonly locale: string;
+  readonly tasks: TasksModel;
+}
+
+export function ProjectCard({ model, project, manage, locale, tasks }: ProjectCardProps) {
+  const t = useT();
+  const { id, title, createdAt, path } = project;
+  const { pending } = manage;
+  const renaming = manage.renaming === id;
+  const blockers = manage.blockers?.[id];
+  return (
+    <li className="card project-card" data-project-card={id}>
+      <div className="grow stack-tight">
+        {renaming ? (
+          <RenameForm model={model} project={project} pending={pending} />
+        ) : (
+          <h2 className="card-title" data-manage-title={id}>
+            {title}
+          </h2>
+        )}
+        <p className="project-facts caption muted">
+          {t("ui.projects.createdAt", { time: formatDateTime(createdAt, locale) })}
+          <ProjectTasksLine tasks={tasks} projectId={id} />
+        </p>
+        <Details labelKey="ui.projects.place">{path}</Details>
+      </div>
+      <div className="row">
+        <Button
+          kind="ghost"
+          size="sm"
+          icon="rename"
+          disabled={pending || renaming}
+          data-manage-rename={id}
+          onClick={() => model.startRename(id)}
+        >
+          {t("ui.projects.manage.rename")}
+        </Button>
+        <Button
+          kind="ghost"
+          size="sm"
+          icon="remove"
+          disabled={pending}
+          data-manage-remove={id}
+          onClick={() => model.askRemove(id)}
+        >
+          {t("ui.projects.manage.remove")}
+        </Button>
+        <Button iconAfter="next" onClick={() => model.open(id)}>
+          {t("ui.projects.open")}
+        </Button>
+      </div>
+      {blockers ? (
+        <RemoveBlockers projectId={id} blockers={blockers} />
+      ) : (
+        <ErrorLine errorKey={manage.errors[id]} />
+      )}
+    </li>
+  );
+}
+
+interface RenameFormProps extends Pick<ProjectCardProps, "model" | "project"> {
+  readonly pending: boolean;
+}
+
+function RenameForm({ model, project: { id, title }, pending }: RenameFormProps) {
+  const t = useT();
+  return (
+    <Form
+      name={`rename-project-${id}`}
+      className="row row-wrap"
+      onSubmit={(form) => {
+        const field = form.elements.namedItem("title");
+        void model.saveRename(id, field instanceof HTMLInputElement ? field.value : "");
+      }}
+    >
+      <TextInput
+        name="title"
+        className="grow"
+        defaultValue={title}
+        maxLength={PROJECT_TITLE_MAX}
+        aria-label={t("ui.projects.manage.rename")}
+        autoComplete="off"
+        // The press on "rename" asked for exactly this field.
+        // oxlint-disable-next-line jsx-a11y/no-autofocus
+        autoFocus
+        data-manage-rename-field={id}
+        onFocus={(event) => event.target.select()}
+        onKeyDown={(event) => {
+          if (event.key !== "Escape") return;
+          event.stopPropagation(); // it closes this, not a dialog around it
+          model.cancelRename();
+        }}
+      />
+      <Button kind="primary" submit busy={pending}>
+        {t("ui.tasks.renameSave")}
+      </Button>
+      <Button onClick={model.cancelRename}>{t("common.cancel")}</Button>
+    </Form>
+  );
+}
+
+export interface ProjectTasksLineProps {
+  readonly tasks: TasksModel;
+  readonly projectId: string;
+}
+
+/** What goes on in the project; nothing while all is quiet. */
+export function ProjectTasksLine({ tasks, projectId }: ProjectTasksLineProps) {
+  const t = useT();
+  const state = useStore(tasks.store);
+  const busy = busyTaskCount(state, projectId);
+  const needsUser = projectNeedsUser(state, projectId);
+  if (busy === 0 && !needsUser) return null;
+  return (
+    <span className="row" data-project-tasks={projectId}>
+      {busy > 0 && t("ui.tasks.runningCount", { count: busy })}
+      {needsUser && <StateDot tone="warn" title={t("ui.tasks.needsUserShort")} />}
+    </span>
+  );
+}
+
+export interface RemoveBlockersProps {
+  readonly projectId: string;
+  readonly blockers: readonly Blocker[];
+}
+
+/** What has to be finished before the project can leave the list. */
+export function RemoveBlockers({ projectId, blockers }: RemoveBlockersProps) {
+  const t = useT();
+  return (
+    <div className="card card-error card-compact blocked" role="alert" data-blocked={projectId}>
+      <p className="label strong">{t("projects.blocked.title")}</p>
+      <ul>
+        {blockers.map(({ kind, count }) => (
+          <li key={kind} data-blocker={kind}>
+            {t(`projects.blocked.${kind}`, { count })}
+          </li>
+        ))}
+      </ul>
+      <p className="caption soft">{t("projects.blocked.after")}</p>
+    </div>
+  );
+}
+
+export interface RemoveProjectDialogProps {
+  readonly model: ProjectsModel;
+  readonly project: ProjectView;
+}
+
+export function RemoveProjectDialog({ model, project: { title } }: RemoveProjectDialogProps) {
+  return (
+    <Dialog open onClose={model.cancelRemove} titleKey="ui.projects.manage.remove">
+      <ConfirmBox
+        bodyKey="ui.projects.manage.removeConfirm"
+        vars={{ title }}
+        confirmKey="ui.projects.manage.removeYes"
+        onConfirm={() => void model.confirmRemove()}
+        onCancel={model.cancelRemove}
+      />
+    </Dialog>
+  );
+}
