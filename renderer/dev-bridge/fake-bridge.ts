@@ -23,8 +23,10 @@ import { setupAnswers } from "./answers/setup.ts";
 import { tasksAnswers } from "./answers/tasks.ts";
 import { teamAnswers } from "./answers/team.ts";
 import { refusalOf } from "./fake-bridge-error.ts";
+import { liveAccounts } from "./live/live-accounts.ts";
 import { createLiveRuns } from "./live/live-runs.ts";
 import { liveSetup } from "./live/live-setup.ts";
+import { liveSummary } from "./live/live-summary.ts";
 import { createLiveTeam } from "./live/live-team.ts";
 import { pauseOf } from "./live/pause.ts";
 import { echoRuns, type Runs } from "./runs.ts";
@@ -60,8 +62,11 @@ function answersOf(world: World): Partial<Handlers> {
   if (!live) return { ...worldAnswers(world, echoRuns(world)), ...answers };
   const pause = pauseOf(live);
   const team = createLiveTeam(world, pause);
+  const runs = createLiveRuns(world, live, pause, team);
   return {
-    ...worldAnswers(world, createLiveRuns(world, live, pause, team)),
+    ...worldAnswers(world, runs),
+    ...liveAccounts(world, pause, accountsAnswers(world)),
+    ...liveSummary(world, runs),
     ...liveSetup(world, pause),
     ...team.answers,
     ...answers,

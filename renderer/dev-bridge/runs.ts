@@ -10,6 +10,8 @@ export interface Runs {
   readonly answer: (request: IpcRequest<"chat.answerApproval">) => void;
   /** The runs of a task that have not ended. */
   readonly active: (projectId: string, taskId: string) => readonly string[];
+  /** Whether a run of the project waits for the user. */
+  readonly waits: (projectId: string) => boolean;
 }
 
 /** An AI that repeats what it is told, at once: all that most tests need. */
@@ -28,5 +30,6 @@ export function echoRuns(world: World): Runs {
     stop() {},
     answer() {},
     active: () => [],
+    waits: () => false,
   };
 }

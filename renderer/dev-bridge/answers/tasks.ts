@@ -45,7 +45,7 @@ export function changeTask(
   return task;
 }
 
-function summaryOf(projectId: string, tasks: readonly TaskView[]): ProjectSummary {
+export function summaryOf(projectId: string, tasks: readonly TaskView[]): ProjectSummary {
   const merging = tasks.filter((task) => MERGING.has(task.merge));
   const teamWorks = (task: TaskView) =>
     task.teamRunning === true ||

@@ -186,5 +186,6 @@ export function createLiveRuns(world: World, live: LiveSeed, pause: Pause, team:
       [...running.values()]
         .filter((run) => run.projectId === projectId && run.taskId === taskId)
         .map((run) => run.runId),
+    waits: (projectId) => [...waiting.values()].some(({ run }) => run.projectId === projectId),
   };
 }
