@@ -37,12 +37,16 @@ test("a plain browser opens the page in the world that its address names", async
   onTestFinished(() => browser.close());
   const page = await browser.newPage();
   const address = server.resolvedUrls!.local[0]!;
-  for (const [world, name] of [
-    ["?world=shop", "Trang chủ"],
-    ["?world=shop&lang=en", "Home"],
-    ["", "nav.home"],
+  const face = () => page.evaluate(() => [document.title, document.documentElement.lang]);
+  for (const [world, title, language] of [
+    ["?world=shop", "Veltrana OS", "vi"],
+    ["?world=shop&lang=en", "Veltrana OS", "en"],
+    ["", "App", "vi"],
   ] as const) {
     await page.goto(address + world);
-    await page.getByRole("heading", { name, exact: true }).waitFor();
+    await page.getByRole("navigation").first().waitFor();
+    expect(await face()).toEqual([title, language]);
+    const project = page.getByText("Hộp quà Tết 2027").first();
+    await project.waitFor({ state: world === "" ? "detached" : "visible" });
   }
 });
