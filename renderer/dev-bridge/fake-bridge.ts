@@ -89,7 +89,9 @@ export function createFakeBridge(seed: FakeBridgeSeed = {}): FakeBridge {
     for (const listener of listeners) listener(envelope);
   }
 
-  const world = createWorld(seed, emit);
+  let listened = () => {};
+  const heard = new Promise<void>((done) => (listened = done));
+  const world = createWorld(seed, emit, heard);
   const handlers = answersOf(world);
 
   return {
@@ -130,6 +132,7 @@ export function createFakeBridge(seed: FakeBridgeSeed = {}): FakeBridge {
     },
     onEvent(listener) {
       listeners.add(listener);
+      listened();
       return () => void listeners.delete(listener);
     },
   };

@@ -29,11 +29,17 @@ export interface World {
   readonly emit: (event: AppEvent) => void;
   /** The listeners hear it right after the request is answered. */
   readonly emitSoon: (...events: readonly AppEvent[]) => void;
+  /** Settles once somebody listens: what is told earlier, no page ever learns. */
+  readonly heard: Promise<void>;
 }
 
 const FIXED_START = "2026-10-24T03:00:00.000Z";
 
-export function createWorld(seed: FakeBridgeSeed, emit: World["emit"]): World {
+export function createWorld(
+  seed: FakeBridgeSeed,
+  emit: World["emit"],
+  heard: World["heard"],
+): World {
   const now = () => (seed.now?.() ?? new Date(FIXED_START)).toISOString();
   let ids = 0;
   let taskIds = 0;
@@ -68,5 +74,6 @@ export function createWorld(seed: FakeBridgeSeed, emit: World["emit"]): World {
     freshTaskId: () => `t${(taskIds += 1)}`,
     emit,
     emitSoon: (...events) => queueMicrotask(() => events.forEach(emit)),
+    heard,
   };
 }

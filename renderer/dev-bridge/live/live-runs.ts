@@ -42,6 +42,14 @@ const TAKES: Partial<Record<RunStep["type"], number>> = {
 const WORD_MS = 35;
 const RUNS_MAX = 3;
 
+/** Questions are answered together or not at all. */
+function answersAll({ questions = [] }: ApprovalEvent, { answers = {} }: Answer): boolean {
+  return (
+    Object.keys(answers).length === questions.length &&
+    questions.every(({ question }) => answers[question]?.trim())
+  );
+}
+
 /** An AI that works at an AI's pace, asks before it goes on, and can be stopped. */
 export function createLiveRuns(world: World, live: LiveSeed, pause: Pause, team: LiveTeam): Runs {
   const { emit, now, freshId } = world;
@@ -167,7 +175,7 @@ export function createLiveRuns(world: World, live: LiveSeed, pause: Pause, team:
     return runId;
   }
 
-  for (const request of live.sent ?? []) start(request);
+  void world.heard.then(() => live.sent?.forEach(start));
 
   return {
     start,
@@ -177,7 +185,8 @@ export function createLiveRuns(world: World, live: LiveSeed, pause: Pause, team:
     },
     answer(answer) {
       const request = waiting.get(answer.requestId);
-      if (!request) throw new FakeBridgeError("failed", "errors.stale");
+      if (!request || (answer.allow && !answersAll(request.event, answer)))
+        throw new FakeBridgeError("failed", "errors.stale");
       waiting.delete(answer.requestId);
       if (answer.allow && answer.remember) remember(request);
       request.answered(answer);

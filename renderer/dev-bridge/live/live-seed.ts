@@ -20,7 +20,7 @@ export type Reply = (request: ChatSendRequest) => readonly RunStep[];
 
 export interface LiveSeed {
   readonly reply: Reply;
-  /** Messages that were sent just before the page opened: their runs are under way. */
+  /** Messages that go out as soon as the page is there, so that an AI is at work when one looks. */
   readonly sent?: readonly (ChatSendRequest & { readonly taskId: string })[];
   /** 1 as in life, 0 for tests, which need not wait. */
   readonly pace?: number;

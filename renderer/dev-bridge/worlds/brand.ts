@@ -1,11 +1,11 @@
 import type { BrandInfo } from "@app/shared/ipc/app";
-import type { FakeBridgeSeed } from "../seed.ts";
+import type { TemplateView } from "@app/shared/ipc/projects";
 import brand from "../../../brand/brand.json";
 import en from "../../../brand/locales/en.json";
 import vi from "../../../brand/locales/vi.json";
 import models from "../../../brand/models.json";
 import templates from "../../../brand/templates.json";
-import type { TemplateView } from "@app/shared/ipc/projects";
+import type { FakeBridgeSeed } from "../seed.ts";
 
 const pictures = import.meta.glob<string>("../../../brand/assets/*/*.svg", {
   eager: true,

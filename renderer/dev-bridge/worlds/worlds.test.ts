@@ -60,8 +60,15 @@ function agreeable(bridge: FakeBridge): AppEvent[] {
   const events: AppEvent[] = [];
   bridge.onEvent(({ event }) => {
     events.push(event);
-    if (event.kind === "approval")
-      void bridge.invoke("chat.answerApproval", { requestId: event.requestId, allow: true });
+    if (event.kind === "approval") {
+      const { requestId, questions = [] } = event;
+      const answers = questions.map(({ question, options }) => [question, options[0]!.label]);
+      void bridge.invoke("chat.answerApproval", {
+        requestId,
+        allow: true,
+        ...(questions.length > 0 && { answers: Object.fromEntries(answers) }),
+      });
+    }
     if (event.kind === "team" && event.run.phase === "waiting_plan_approval")
       void bridge.invoke("team.approveChecklist", {
         runId: event.run.runId,
