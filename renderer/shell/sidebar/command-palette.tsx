@@ -88,11 +88,10 @@ function PaletteRow({ result, active, onPick }: PaletteRowProps) {
         icon={result.kind === "project" ? "projects" : "chat"}
         selected={active}
         aria-selected={active}
-        title={result.label}
         data-palette-row={result.kind}
         onClick={() => onPick(result)}
       >
-        <span className="one-line">{result.label}</span>
+        {result.label}
       </Button>
     </div>
   );

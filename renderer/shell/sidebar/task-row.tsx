@@ -139,7 +139,7 @@ function TaskMenu({ model, projectId, task, loose }: TaskMenuProps) {
     });
 
   return (
-    <div className="menu">
+    <div className="menu task-entries">
       {entries.map(({ labelKey, icon, run, looseAction }) => (
         <Button
           key={labelKey}

@@ -1,6 +1,7 @@
 import type { SavePoint } from "@app/shared/ipc/team";
 import { useStore } from "../../foundation/store.ts";
 import { useT } from "../../foundation/text.tsx";
+import type { Translator } from "../../foundation/translator.ts";
 import { Button } from "../../kit/button.tsx";
 import { Card } from "../../kit/card.tsx";
 import { ConfirmBox } from "../../kit/confirm-box.tsx";
@@ -52,6 +53,18 @@ export function SavePointsTab({ model, locale }: SavePointsTabProps) {
   );
 }
 
+/** What the team's own save points are called in the project's history. */
+const TEAM_SUBJECT = /^sandrel: (?:(before|after) build round (\d+)|before restore)$/;
+
+function summaryOf({ summary }: SavePoint, t: Translator): string {
+  const subject = TEAM_SUBJECT.exec(summary);
+  if (!subject) return summary;
+  const [, when, round] = subject;
+  return when && round
+    ? t(`ui.savePoints.${when}Round`, { round })
+    : t("ui.savePoints.beforeRestore");
+}
+
 interface SavePointCardProps extends SavePointsTabProps {
   readonly point: SavePoint;
   readonly confirming: boolean;
@@ -61,14 +74,14 @@ interface SavePointCardProps extends SavePointsTabProps {
 
 function SavePointCard({ model, point, locale, confirming, restoring }: SavePointCardProps) {
   const t = useT();
-  const { id, at, summary, role } = point;
+  const { id, at, role } = point;
   const when = [formatDateTime(at, locale), ...(role ? [t(`ui.team.role.${role}`)] : [])];
   return (
     <li className="card card-compact stack-close">
       <div className="row">
         <div className="grow">
           <p className="caption muted">{when.join(" · ")}</p>
-          <p className="label save-point-summary">{summary}</p>
+          <p className="label save-point-summary">{summaryOf(point, t)}</p>
           <Details>{id}</Details>
         </div>
         <Button
