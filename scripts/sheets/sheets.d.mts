@@ -1,0 +1,1 @@
+export const SHEETS: Readonly<Record<string, () => Uint8Array>>;
