@@ -19,6 +19,12 @@ export interface PopoverProps {
   readonly children: ReactNode;
 }
 
+/** Whether the focus is somewhere else already, such as in a dialog that an entry has opened. */
+function hasMovedOn(): boolean {
+  const { activeElement, body } = document;
+  return !!activeElement && activeElement !== body && !activeElement.closest(".popover");
+}
+
 /** Its content stays alive while it is closed, so that what was typed is still there. */
 export function Popover({
   open,
@@ -67,7 +73,7 @@ export function Popover({
         >
           <Primitive.Popup
             className="popover"
-            finalFocus={() => triggerIn(anchor.current)}
+            finalFocus={() => !hasMovedOn() && triggerIn(anchor.current)}
             {...openedBy(id)}
           >
             {titleKey && (

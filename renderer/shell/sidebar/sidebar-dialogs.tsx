@@ -7,8 +7,8 @@ import { Dialog } from "../../kit/dialog.tsx";
 import { Field, Form } from "../../kit/form.tsx";
 import { RadioGroup } from "../../kit/radio-group.tsx";
 import { ErrorLine, Text } from "../../kit/text.tsx";
-import { TextInput } from "../../kit/text-fields.tsx";
 import { splitLooseProjects } from "../../workspace/projects/projects-state.ts";
+import { TitleInput, typedTitleOf } from "../../workspace/projects/title-input.tsx";
 import type { TaskRef } from "../../workspace/tasks/tasks-model.ts";
 import { projectTasks, taskTitle, type TasksState } from "../../workspace/tasks/tasks-state.ts";
 import type { SidebarModel } from "./sidebar-model.ts";
@@ -61,21 +61,9 @@ function TitleForm(props: TitleFormProps) {
   const t = useT();
   const { name, labelKey, submitKey, title, dialog, onSubmit, onCancel } = props;
   return (
-    <Form
-      name={name}
-      onSubmit={(form) => {
-        const field = form.elements.namedItem("title");
-        void onSubmit(field instanceof HTMLInputElement ? field.value : "");
-      }}
-    >
+    <Form name={name} onSubmit={(form) => void onSubmit(typedTitleOf(form))}>
       <Field labelKey={labelKey} errorKey={dialog.errorKey}>
-        <TextInput
-          name="title"
-          defaultValue={title}
-          maxLength={80}
-          autoComplete="off"
-          onFocus={(event) => event.target.select()}
-        />
+        <TitleInput defaultValue={title} />
       </Field>
       <div className="dialog-actions">
         <Button onClick={onCancel}>{t("common.cancel")}</Button>

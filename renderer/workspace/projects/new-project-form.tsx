@@ -1,4 +1,3 @@
-import { TEMPLATE_GROUPS } from "@app/shared/ipc/formats";
 import type { TemplateView } from "@app/shared/ipc/projects";
 import { useState, type ComponentProps } from "react";
 import { useStore } from "../../foundation/store.ts";
@@ -7,7 +6,7 @@ import { Button } from "../../kit/button.tsx";
 import { Choice } from "../../kit/checkbox.tsx";
 import { Field, Form } from "../../kit/form.tsx";
 import { Select } from "../../kit/select.tsx";
-import { CardTitle, ErrorLine, Text } from "../../kit/text.tsx";
+import { ErrorLine, Text } from "../../kit/text.tsx";
 import { TextArea, TextInput } from "../../kit/text-fields.tsx";
 import type { ProjectsModel } from "./projects-model.ts";
 import type { PythonConsent } from "./projects-state.ts";
@@ -32,8 +31,7 @@ export function NewProjectForm({ model, onCancel }: NewProjectFormProps) {
   const { templates, fieldErrors, pythonConsent } = state;
   const [form, setForm] = useState(EMPTY_TEMPLATE_FORM);
   const put = (field: string, value: string) => setForm((typed) => ({ ...typed, [field]: value }));
-  const first = sortTemplatesByGroup(templates)[0];
-  const templateId = form.templateId || first?.id || "";
+  const templateId = form.templateId || templates[0]?.id || "";
   const labels = templates.find(({ id }) => id === templateId)?.labels;
   return (
     <Form
@@ -42,7 +40,7 @@ export function NewProjectForm({ model, onCancel }: NewProjectFormProps) {
       onSubmit={() => void model.create({ ...form, templateId })}
     >
       <div className="stack-tight">
-        <CardTitle textKey="ui.projects.form.heading" />
+        <h2 className="card-title">{t("ui.projects.form.heading")}</h2>
         <Text textKey="ui.projects.form.intro" caption muted />
       </div>
       <TemplatePicker
@@ -90,10 +88,11 @@ interface TemplatePickerProps {
 
 function TemplatePicker({ templates, chosen, errorKey, onChoose }: TemplatePickerProps) {
   const t = useT();
-  const groups = TEMPLATE_GROUPS.map((group) => ({
+  const sorted = sortTemplatesByGroup(templates);
+  const groups = [...new Set(sorted.map(templateGroupOf))].map((group) => ({
     group,
-    members: templates.filter((template) => templateGroupOf(template) === group),
-  })).filter(({ members }) => members.length > 0);
+    members: sorted.filter((template) => templateGroupOf(template) === group),
+  }));
   return (
     <fieldset className="choices" data-template-cards>
       <legend className="sr-only">{t("ui.projects.form.templateId")}</legend>

@@ -10,12 +10,11 @@ import { Dialog } from "../../kit/dialog.tsx";
 import { Form } from "../../kit/form.tsx";
 import { StateDot } from "../../kit/state-dot.tsx";
 import { ErrorLine } from "../../kit/text.tsx";
-import { TextInput } from "../../kit/text-fields.tsx";
 import type { TasksModel } from "../tasks/tasks-model.ts";
 import { busyTaskCount, projectNeedsUser } from "../tasks/tasks-state.ts";
-import { PROJECT_TITLE_MAX } from "./project-cards.ts";
 import type { ProjectsModel } from "./projects-model.ts";
 import type { ManageState } from "./projects-state.ts";
+import { TitleInput, typedTitleOf } from "./title-input.tsx";
 
 export interface ProjectCardProps {
   readonly model: ProjectsModel;
@@ -91,23 +90,16 @@ function RenameForm({ model, project: { id, title }, pending }: RenameFormProps)
     <Form
       name={`rename-project-${id}`}
       className="row row-wrap"
-      onSubmit={(form) => {
-        const field = form.elements.namedItem("title");
-        void model.saveRename(id, field instanceof HTMLInputElement ? field.value : "");
-      }}
+      onSubmit={(form) => void model.saveRename(id, typedTitleOf(form))}
     >
-      <TextInput
-        name="title"
+      <TitleInput
         className="grow"
         defaultValue={title}
-        maxLength={PROJECT_TITLE_MAX}
         aria-label={t("ui.projects.manage.rename")}
-        autoComplete="off"
         // The press on "rename" asked for exactly this field.
         // oxlint-disable-next-line jsx-a11y/no-autofocus
         autoFocus
         data-manage-rename-field={id}
-        onFocus={(event) => event.target.select()}
         onKeyDown={(event) => {
           if (event.key !== "Escape") return;
           event.stopPropagation(); // it closes this, not a dialog around it
