@@ -84,9 +84,9 @@ function tables() {
       as.typedText(name),
       as.typedNumber(turns),
       as.typedPercent(taken),
-      as.number(`=$B$${seats}*B#*C#`),
-      as.money(`=IF(D#>0,$B$${spent},0)`),
-      as.money("=D#*E#"),
+      as.number(`=IF(COUNT(B#)=0,"",$B$${seats}*B#*C#)`),
+      as.money(`=IF(COUNT(B#)=0,0,$B$${spent})`),
+      as.money("=IF(COUNT(B#)=0,0,D#*E#)"),
     );
   const last = sheet.rows.length;
   sheet.add(

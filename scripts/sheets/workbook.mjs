@@ -116,8 +116,9 @@ function styles() {
         (line) => `<border><left/><right/><top/>${line || "<bottom/>"}</border>`,
       ),
     ),
-    '<cellStyleXfs count="1"><xf/></cellStyleXfs>',
+    '<cellStyleXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0"/></cellStyleXfs>',
     list("cellXfs", looks),
+    '<cellStyles count="1"><cellStyle name="Normal" xfId="0" builtinId="0"/></cellStyles>',
   ].join("")}</styleSheet>`;
 }
 

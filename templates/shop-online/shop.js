@@ -34,11 +34,11 @@ const plain = (text) =>
     .replaceAll("đ", "d")
     .replaceAll("Đ", "D");
 
-const goods = (typeof MON_HANG === "undefined" ? [] : MON_HANG).map((good) => ({
-  name: String(good.ten ?? ""),
-  price: amountOf(good.gia),
-  about: String(good.moTa ?? ""),
-  photo: String(good.anh ?? ""),
+/* Các món đang bán đứng sẵn trong trang. Món không có giá thì khách nhắn để hỏi. */
+const goods = [...byId("goods").children].map((card) => ({
+  card,
+  name: card.querySelector("h2").textContent.trim(),
+  price: amountOf(card.querySelector(".price")?.textContent),
 }));
 
 /* Khách mở ứng dụng ngân hàng rồi quay lại thì đơn, mã đơn và địa chỉ vẫn còn. */
@@ -75,7 +75,8 @@ let site = {
 
 const lines = () =>
   goods
-    .map((good) => ({ ...good, count: good.price > 0 ? (order.counts[good.name] ?? 0) : 0 }))
+    .filter(({ price }) => price > 0)
+    .map((good) => ({ ...good, count: order.counts[good.name] ?? 0 }))
     .filter(({ count }) => count > 0);
 const totalOf = (ordered) => ordered.reduce((sum, { price, count }) => sum + price * count, 0);
 
@@ -96,6 +97,7 @@ function show() {
   byId("bar-count").textContent = ordered.reduce((sum, { count }) => sum + count, 0);
   byId("bar-total").textContent = money(total);
   byId("total").textContent = money(total);
+  byId("amount").textContent = money(total);
   byId("note").textContent = order.code;
   byId("bank-row").hidden = !BANKS[site.bankBin];
   byId("bank").textContent = BANKS[site.bankBin] ?? "";
@@ -108,33 +110,25 @@ function show() {
       return line;
     }),
   );
-  goods.forEach(({ name }, at) => {
+  for (const { card, name, price } of goods) {
+    if (price === 0) continue;
     const count = order.counts[name] ?? 0;
-    const card = byId("goods").children[at];
     card.querySelector("output").textContent = count;
     card.querySelector("[data-change='-1']").disabled = count === 0;
     card.querySelector("[data-change='1']").disabled = count === MOST;
-  });
+  }
   const address = codeAddress(total);
   if (!isEmpty && code.src !== address) code.src = address;
   keepOrder();
 }
 
-function cardOf({ name, price, about, photo }) {
-  const card = byId("good").content.firstElementChild.cloneNode(true);
-  const find = (selector) => card.querySelector(selector);
-  find("h2").textContent = name;
-  find(".about").textContent = about;
-  find(".price").textContent = money(price);
-  find(".price").hidden = price === 0;
-  find(".quantity").hidden = price === 0;
-  find(".ask").hidden = price > 0;
-  if (photo) {
-    const image = find("img");
-    image.alt = name;
-    image.addEventListener("load", () => (image.hidden = false));
-    image.src = photo;
+function addQuantity({ card, name, price }) {
+  if (price === 0) {
+    card.querySelector(".price")?.remove();
+    card.append(byId("ask-price").content.cloneNode(true));
+    return;
   }
+  card.append(byId("quantity").content.cloneNode(true));
   for (const button of card.querySelectorAll("[data-change]")) {
     const by = Number(button.dataset.change);
     button.setAttribute("aria-label", `${by > 0 ? labels.more : labels.less}: ${name}`);
@@ -143,7 +137,6 @@ function cardOf({ name, price, about, photo }) {
       show();
     });
   }
-  return card;
 }
 
 function orderText() {
@@ -221,7 +214,6 @@ async function readConfig() {
   show();
 }
 
-byId("goods").append(...goods.map(cardOf));
-byId("no-goods").hidden = goods.length > 0;
+goods.forEach(addQuantity);
 show();
 readConfig().catch(() => {});

@@ -127,11 +127,11 @@ test("a customer of the online shop pays for several goods and has an order to s
     title: "Tiệm áo",
     ...shop,
   });
-  const goods = join(path, "mon-hang.js");
-  const second = '  { ten: "Nón lá", gia: "85.000" },\n  { ten: "Áo dài may đo" },\n];';
-  writeFileSync(goods, readFileSync(goods, "utf8").replace("];", second));
+  const shopPage = join(path, "index.html");
+  const more = `<li><h2>Nón lá</h2><p class="price">85.000</p></li><li><h2>Áo dài</h2></li></ul>`;
+  writeFileSync(shopPage, readFileSync(shopPage, "utf8").replace("</ul>", more));
 
-  const { page, troubles, codes } = await openOnPhone(join(path, "index.html"));
+  const { page, troubles, codes } = await openOnPhone(shopPage);
   expect(await page.getByText("Nhắn shop để hỏi giá").filter({ visible: true }).count()).toBe(1);
   await page.getByRole("button", { name: `Thêm một: ${shop.product}` }).click({ clickCount: 2 });
   await page.getByRole("button", { name: "Thêm một: Nón lá" }).click();
