@@ -8,7 +8,7 @@ const DISHES = "Thực đơn";
 const PARTS = "Giá vốn";
 
 /** What it takes to open, with some months' costs put aside. */
-export function startUp({ items, reserveMonths, budget, costsCell }) {
+function startUp({ items, budget, costs }) {
   const sheet = createSheet("Vốn mở quán", [36, 11, 17, 18, 44]);
   sheet.add(as.title("Vốn mở quán"));
   sheet.add(as.note(TYPE_HERE));
@@ -23,8 +23,8 @@ export function startUp({ items, reserveMonths, budget, costsCell }) {
     );
   const last = sheet.add(
     as.label("Dự phòng (số tháng chi cố định)"),
-    as.typedNumber(reserveMonths),
-    as.money(`='${COSTS}'!${costsCell}`),
+    as.typedNumber(2),
+    as.money(`=${costs}`),
     as.money("=B#*C#"),
     as.remark("Để trả khi quán mới còn ít khách."),
   );
@@ -46,7 +46,7 @@ export function startUp({ items, reserveMonths, budget, costsCell }) {
 }
 
 /** What goes into each dish, and what that costs. */
-export function ingredients(dishes) {
+function ingredients(dishes) {
   const sheet = createSheet(PARTS, [26, 30, 10, 10, 20, 16]);
   sheet.add(as.title("Giá vốn từng món"));
   sheet.add(as.note("Tên món ở đây và ở “Thực đơn” phải viết giống hệt nhau."));
@@ -70,7 +70,7 @@ export function ingredients(dishes) {
 }
 
 /** Prices, and what a usual day leaves once the ingredients are paid. */
-export function menu({ dishes, costOfDish, share, unit }) {
+function menu({ dishes, costOfDish, share, unit }) {
   const sheet = createSheet(DISHES, [28, 13, 13, 13, 13, 13, 13, 16]);
   sheet.add(as.title("Thực đơn và giá bán"));
   sheet.add(as.note(TYPE_HERE));
@@ -111,24 +111,24 @@ export function menu({ dishes, costOfDish, share, unit }) {
   return { sheet, sold: `'${DISHES}'!G${total}`, profit: `'${DISHES}'!H${total}` };
 }
 
-export const COSTS_TOP = 4;
-
-/** Where the sum of the monthly costs stands when that many are listed, and room for more. */
-export const costsCell = (costs) => `B${COSTS_TOP + costs.length + 4}`;
-
-/** How much must be sold for the month's costs to be paid. */
-export function breakEven({ costs, days, sold, profit, capital, unit }) {
+/** What must be paid each month, whether guests come or not. */
+function monthlyCosts(costs) {
   const sheet = createSheet(COSTS, [44, 18, 52]);
   sheet.add(as.title("Bán bao nhiêu thì đủ chi"));
   sheet.add(as.note(TYPE_HERE));
   const first = sheet.head("Chi cố định mỗi tháng", "Số tiền", "Ghi chú") + 1;
   for (const [name = null, amount = null, remark = null] of [...costs, [], [], [], []])
     sheet.add(as.typedText(name), as.typedMoney(amount), as.typedText(remark));
-  const total = sheet.add(
+  const row = sheet.add(
     as.sumLabel("Cộng mỗi tháng"),
     as.sum(`=SUM(B${first}:B${sheet.rows.length})`),
     as.sumLabel(),
   );
+  return { sheet, row, total: `'${COSTS}'!B${row}` };
+}
+
+/** How much must be sold for the month's costs to be paid. */
+function addBreakEven({ sheet, row }, { days, sold, profit, capital, unit }) {
   const open = sheet.add(as.label("Số ngày mở cửa mỗi tháng"), as.typedNumber(days));
   const each = sheet.add(
     as.label(`Lãi trung bình mỗi ${unit}`),
@@ -137,18 +137,27 @@ export function breakEven({ costs, days, sold, profit, capital, unit }) {
   );
   sheet.add(
     as.sumLabel(`Số ${unit} phải bán mỗi ngày`),
-    as.sumNumber(`=ROUNDUP(${ratio(`B${total}`, `(B${open}*B${each})`)},0)`),
+    as.sumNumber(`=ROUNDUP(${ratio(`B${row}`, `(B${open}*B${each})`)},0)`),
     as.note("Bán được chừng này là đủ chi, chưa có lãi."),
   );
   sheet.add(as.label(`Số ${unit} bạn tính sẽ bán mỗi ngày`), as.number(`=${sold}`));
   const left = sheet.add(
     as.sumLabel("Còn lại mỗi tháng"),
-    as.sum(`=${profit}*B${open}-B${total}`),
+    as.sum(`=${profit}*B${open}-B${row}`),
     as.note("Chưa trừ thuế và tiền công của chính bạn."),
   );
   sheet.add(
     as.sumLabel("Số tháng để thu lại vốn"),
     as.sumNumber(`=IF(B${left}>0,ROUNDUP(${capital}/B${left},0),"chưa có lãi")`),
   );
-  return sheet;
+}
+
+/** The whole workbook; `more` are the sheets that only one kind of place needs. */
+export function foodPlan({ items, budget, dishes, share, unit, costs, days, more = [] }) {
+  const monthly = monthlyCosts(costs);
+  const capital = startUp({ items, budget, costs: monthly.total });
+  const parts = ingredients(dishes);
+  const { sheet, sold, profit } = menu({ dishes, costOfDish: parts.costOfDish, share, unit });
+  addBreakEven(monthly, { days, sold, profit, capital: capital.total, unit });
+  return [capital.sheet, parts.sheet, sheet, ...more, monthly.sheet];
 }

@@ -68,7 +68,7 @@ function packages(price) {
 }
 
 function quote() {
-  const sheet = createSheet("Báo giá", [46, 12, 17, 18]);
+  const sheet = createSheet("Báo giá", [46, 20, 17, 18]);
   sheet.add(as.title("Báo giá"));
   sheet.add(as.note("Các dòng là ví dụ. Chép trang này cho mỗi khách rồi sửa."));
   sheet.add(as.label("Khách"), as.typedText("Ví dụ: chị Hoa"));

@@ -1,4 +1,4 @@
-import { breakEven, costsCell, ingredients, menu, startUp } from "./food.mjs";
+import { foodPlan } from "./food.mjs";
 import { as, createSheet } from "./workbook.mjs";
 
 const DISHES = [
@@ -101,22 +101,14 @@ function tables() {
   return sheet;
 }
 
-export function nhaHang() {
-  const parts = ingredients(DISHES);
-  const dishes = menu({ dishes: DISHES, costOfDish: parts.costOfDish, share: 0.4, unit: "phần" });
-  const capital = startUp({
+export const nhaHang = () =>
+  foodPlan({
     items: ITEMS,
-    reserveMonths: 2,
     budget: 500_000_000,
-    costsCell: costsCell(COSTS),
-  });
-  const even = breakEven({
+    dishes: DISHES,
+    share: 0.4,
+    unit: "phần",
     costs: COSTS,
     days: 28,
-    sold: dishes.sold,
-    profit: dishes.profit,
-    capital: capital.total,
-    unit: "phần",
+    more: [tables()],
   });
-  return [capital.sheet, parts.sheet, dishes.sheet, tables(), even];
-}

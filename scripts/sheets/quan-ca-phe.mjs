@@ -1,4 +1,4 @@
-import { breakEven, costsCell, ingredients, menu, startUp } from "./food.mjs";
+import { foodPlan } from "./food.mjs";
 
 const CUP = ["Ly, nắp, ống hút, đá", 1, "phần", 1_800];
 const COFFEE = "Cà phê bột";
@@ -55,22 +55,13 @@ const ITEMS = [
   ["Giấy tờ, lệ phí", 1, 1_500_000],
 ];
 
-export function quanCaPhe() {
-  const parts = ingredients(DISHES);
-  const dishes = menu({ dishes: DISHES, costOfDish: parts.costOfDish, share: 0.35, unit: "ly" });
-  const capital = startUp({
+export const quanCaPhe = () =>
+  foodPlan({
     items: ITEMS,
-    reserveMonths: 2,
     budget: 250_000_000,
-    costsCell: costsCell(COSTS),
-  });
-  const even = breakEven({
+    dishes: DISHES,
+    share: 0.35,
+    unit: "ly",
     costs: COSTS,
     days: 30,
-    sold: dishes.sold,
-    profit: dishes.profit,
-    capital: capital.total,
-    unit: "ly",
   });
-  return [capital.sheet, parts.sheet, dishes.sheet, even];
-}

@@ -59,7 +59,9 @@ export function thuChi() {
 
   const months = createSheet("Từng tháng", [14, 18, 18, 18, 22]);
   months.add(as.title("Mỗi tháng còn lại bao nhiêu"));
-  months.add(as.note("Bảng này tự tính từ “Ghi chép”, bắt đầu ở tháng có khoản đầu tiên."));
+  months.add(
+    as.note("Tự tính từ “Ghi chép”, từ tháng có khoản đầu tiên. Đủ 24 tháng thì bắt đầu sổ mới."),
+  );
   const first = months.head("Tháng", "Tiền vào", "Tiền ra", "Còn lại", "So với mức muốn có") + 1;
   for (let month = 0; month < MONTHS; month++) {
     const start =

@@ -22,6 +22,7 @@ const LINES = { none: "", thin: '<bottom style="thin"><color rgb="FFE7DFD3"/></b
 
 /** What a cell is for decides how it looks. */
 const LOOKS = {
+  free: { side: "general" }, // the first is that of all cells outside
   text: {},
   title: { font: "title" },
   note: { font: "soft" },

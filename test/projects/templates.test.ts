@@ -195,7 +195,7 @@ test("a website made from a name alone shows no empty parts and keeps to what ma
   expect(await page.locator("[data-site-notice]").textContent()).toContain("trả lời bạn");
 });
 
-/** Sums that somebody added up by hand from the sample lines. */
+/** What the sample lines come to, worked out apart from the script. */
 const SUMS: readonly [file: string, sheet: string, label: string, column: string, sum: number][] = [
   ["freelancer/bang-gia.xlsx", "Giá mỗi giờ", "Giá thấp nhất mỗi giờ", "B", 215_000],
   ["freelancer/bang-gia.xlsx", "Báo giá", "Cộng", "D", 1_940_000],
