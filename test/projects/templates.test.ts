@@ -153,11 +153,13 @@ test("a customer of the online shop pays for several goods and has an order to s
       "Địa chỉ giao hàng: 12 Hàng Bạc",
     ].join("\n"),
   );
-  expect(Object.fromEntries(codes.at(-1)!.searchParams)).toEqual({
-    amount: "385000",
-    addInfo: code,
-    accountName: "NGUYEN THI DAO",
-  });
+  await expect
+    .poll(() => Object.fromEntries(codes.at(-1)?.searchParams ?? []))
+    .toEqual({
+      amount: "385000",
+      addInfo: code,
+      accountName: "NGUYEN THI DAO",
+    });
   expect(troubles).toEqual([]);
 });
 
