@@ -85,7 +85,9 @@ test("the close button asks, and closes only with the program's leave", async ()
   await expect.poll(() => screen.closeWindow("Small program")).toBe(true);
   await program.said("asked");
   expect(workersIn(folder).length).toBeGreaterThan(1);
-  await expect.poll(() => screen.closeWindow("Small program")).toBe(true);
+  // The browser hears no second press while it is still busy with the first.
+  const pressing = setInterval(() => screen.closeWindow("Small program"), 300);
+  onTestFinished(() => clearInterval(pressing));
   await program.said("asked");
   expect(await program.ended).toBe(0);
   await expect.poll(() => workersIn(folder)).toEqual([]);

@@ -125,7 +125,7 @@ test("a hidden window draws a site for a picture, whatever the site says", async
 });
 
 test("a PDF file is shown by the browser's own viewer", async () => {
-  const file = path.join(newFolder(), "Hóa đơn.pdf");
+  const file = path.join(newFolder(), "Hóa đơn.PDF");
   writeFileSync(
     file,
     "%PDF-1.1\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj 2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj 3 0 obj<</Type/Page/MediaBox[0 0 300 300]/Parent 2 0 R>>endobj\ntrailer<</Root 1 0 R>>\n%%EOF",

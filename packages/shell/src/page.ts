@@ -142,10 +142,14 @@ export class Page implements Contents {
       id: this.id,
       src: this.#address,
       // The browser's own viewer refuses to work in a sandbox.
-      sandbox: this.#address.endsWith(".pdf") ? null : SANDBOX,
+      sandbox: this.#isOwnPdf() ? null : SANDBOX,
       ...(this.bounds && { bounds: this.place() }),
       background: this.options.background ?? "#fff",
     };
+  }
+
+  #isOwnPdf(): boolean {
+    return /\.pdf$/i.test(this.#address) && this.#site.owns(new URL(this.#address));
   }
 
   /** Null while a view is not shown. */
