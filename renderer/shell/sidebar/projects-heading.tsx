@@ -90,18 +90,21 @@ export function ProjectsHeadingButton({
   listOpen,
 }: ProjectsHeadingProps) {
   const t = useT();
+  const label = t("nav.projects");
+  const badge = t("ui.tasks.railBadge", { count: running });
   return (
     <span className="corner" data-sidebar-heading>
       <IconButton
         icon="projects"
-        aria-label={t("nav.projects")}
+        aria-label={label}
+        title={running > 0 ? `${label}: ${badge}` : label}
         pressed={listOpen}
         aria-current={listOpen ? "page" : undefined}
         data-rail-heading="projects"
         onClick={model.openProjectList}
       />
       {running > 0 && (
-        <span data-heading-badge title={t("ui.tasks.railBadge", { count: running })}>
+        <span data-heading-badge title={badge}>
           <Pill tone="selected">{running}</Pill>
         </span>
       )}

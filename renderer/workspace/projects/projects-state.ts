@@ -53,7 +53,7 @@ export interface PythonConsent {
 }
 
 /** Names found in a project's `.env` files: to be moved, or moved. */
-export interface EnvNames {
+export interface EnvOffer {
   readonly projectId: string;
   readonly names: readonly string[];
 }
@@ -86,8 +86,8 @@ export interface ProjectsState {
   readonly workFolder?: WorkFolderState;
   /** The folder that will hold the new one. */
   readonly parent?: string;
-  readonly envOffer?: EnvNames;
-  readonly envMoved?: EnvNames;
+  readonly envOffer?: EnvOffer;
+  readonly envMoved?: EnvOffer;
 }
 
 export const INITIAL_PROJECTS_STATE: ProjectsState = {
@@ -119,8 +119,8 @@ export function projectHeading(project: ProjectView, t: Translator): string {
 
 /** The open project's own, or nothing: an answer given here must never reach another project's files. */
 export function ofOpenProject(
-  env: EnvNames | undefined,
+  env: EnvOffer | undefined,
   openId: string | undefined,
-): EnvNames | undefined {
+): EnvOffer | undefined {
   return env && env.projectId === openId ? env : undefined;
 }
