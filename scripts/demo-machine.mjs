@@ -36,7 +36,6 @@ const program = spawn(
   },
 );
 for (const signal of ["SIGINT", "SIGTERM"]) process.on(signal, () => program.kill(signal));
-program.on("exit", async (code) => {
-  await machine.stop();
-  process.exit(code ?? 1);
-});
+const code = await new Promise((done) => program.on("exit", done));
+await machine.stop();
+process.exit(code ?? 1);

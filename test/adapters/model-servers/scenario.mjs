@@ -36,7 +36,18 @@ const fill = (step, vars) =>
 export const sleep = (ms) => new Promise((done) => setTimeout(done, ms));
 
 export function serve(answer) {
-  const server = createServer(async (req, res) => {
+  const server = createServer((req, res) => void respond(req, res));
+  // A CONNECT means that a tool tried to leave this machine through the proxy variables: note it and refuse.
+  server.on("connect", (req, socket) => {
+    if (log) appendFileSync(log, JSON.stringify({ method: "CONNECT", url: req.url }) + "\n");
+    socket.on("error", () => {});
+    socket.end("HTTP/1.1 403 Forbidden\r\n\r\n");
+  });
+  server.listen(Number(port), "127.0.0.1", () =>
+    console.log(`http://127.0.0.1:${server.address().port}`),
+  );
+
+  async function respond(req, res) {
     let body = "";
     for await (const chunk of req) body += chunk;
     if (log)
@@ -66,14 +77,5 @@ export function serve(answer) {
       console.error(error);
       res.destroy();
     }
-  });
-  // A CONNECT means that a tool tried to leave this machine through the proxy variables: note it and refuse.
-  server.on("connect", (req, socket) => {
-    if (log) appendFileSync(log, JSON.stringify({ method: "CONNECT", url: req.url }) + "\n");
-    socket.on("error", () => {});
-    socket.end("HTTP/1.1 403 Forbidden\r\n\r\n");
-  });
-  server.listen(Number(port), "127.0.0.1", () =>
-    console.log(`http://127.0.0.1:${server.address().port}`),
-  );
+  }
 }
