@@ -1,0 +1,51 @@
+/** Runs of the scripted tools from the project's runner down, and what they leave behind. */
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { isPidAlive } from "@app/platform/process-probe";
+import { PROVIDERS } from "@app/shared/runs/run-events";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { collect, createWorld } from "../adapters/world.ts";
+import type { World } from "../adapters/world.ts";
+import { createStack } from "./stack.ts";
+import type { Stack } from "./stack.ts";
+
+let world: World;
+let stack: Stack;
+beforeEach(async () => {
+  world = createWorld();
+  stack = await createStack(world);
+});
+afterEach(async () => {
+  await stack.close();
+  world.remove();
+});
+
+const soon = { timeout: 30_000 };
+const left = () => world.tools.notes().filter(({ pid }) => isPidAlive(pid));
+
+test.each(PROVIDERS)(
+  "an interrupted run of %s frees the folder and leaves no process",
+  async (provider) => {
+    const runner = stack.runner({ root: world.project });
+    const ended = collect(runner.start(world.options(provider, "[[hang]]")));
+    await expect.poll(() => left().length, soon).toBeGreaterThan(0);
+    expect(stack.isLocked()).toBe(true);
+
+    const other = await collect(
+      stack.runner({ root: world.project }).start(world.options(provider, "[[hello]]")),
+    );
+    expect(other).toMatchObject([{ detail: "project_locked" }, { status: "error" }]);
+
+    await runner.interruptAll();
+    expect((await ended).at(-1)).toMatchObject({ status: "interrupted" });
+    expect([stack.isLocked(), left()]).toEqual([false, []]);
+    const notes = readFileSync(join(world.project, ".app", "handoff.md"), "utf8");
+    expect(notes).toContain(`| last: builder run interrupted | next: rerun builder`);
+  },
+);
+
+test("a server that the AI has started does not keep the folder", async () => {
+  const events = await stack.run("claude", "[[child]]", () => ({ allow: true }));
+  expect(events.at(-1)).toMatchObject({ status: "success" });
+  expect(stack.isLocked()).toBe(false);
+});
