@@ -75,7 +75,7 @@ export interface ApprovalBridge {
 }
 
 /** What goes back over the pipe. */
-interface Answer {
+interface ApprovalAnswerLine {
   readonly allow: boolean;
   readonly message?: string;
   readonly answers?: Readonly<Record<string, string>>;
@@ -88,7 +88,7 @@ interface Waiting {
   /** Takes it from the list, so that nobody else answers; the AI still waits. */
   readonly take: () => void;
   /** Answers the AI, once. */
-  readonly settle: (answer: Answer, why: Why) => void;
+  readonly settle: (answer: ApprovalAnswerLine, why: Why) => void;
 }
 
 export const APPROVAL_SERVER = "approver";
@@ -143,7 +143,7 @@ export function createApprovalBridge(options: ApprovalBridgeOptions): ApprovalBr
     });
   });
 
-  function reply(socket: Socket, answer: Answer): void {
+  function reply(socket: Socket, answer: ApprovalAnswerLine): void {
     if (!socket.destroyed) socket.end(`${JSON.stringify(answer)}\n`);
   }
 
@@ -262,7 +262,7 @@ export function createApprovalBridge(options: ApprovalBridgeOptions): ApprovalBr
       clearTimeout(timer);
       waiting.delete(requestId);
     };
-    const settle = (answer: Answer, why: Why): void => {
+    const settle = (answer: ApprovalAnswerLine, why: Why): void => {
       if (settled) return;
       settled = true;
       take();
@@ -303,7 +303,7 @@ export function createApprovalBridge(options: ApprovalBridgeOptions): ApprovalBr
       const request = waiting.get(requestId);
       if (!request) return false;
       const { event, take, settle } = request;
-      const refusal = (usual: string): Answer => ({
+      const refusal = (usual: string): ApprovalAnswerLine => ({
         allow: false,
         message: extra.message?.trim() || usual,
       });
@@ -362,13 +362,13 @@ export function createApprovalBridge(options: ApprovalBridgeOptions): ApprovalBr
   };
 }
 
-interface Request {
+interface ApprovalRequestLine {
   readonly token: unknown;
   readonly tool: string;
   readonly input: Readonly<Record<string, unknown>>;
 }
 
-function parseRequest(line: string): Request | null {
+function parseRequest(line: string): ApprovalRequestLine | null {
   try {
     const value: unknown = JSON.parse(line);
     const { token, tool_name: tool, input } = isRecord(value) ? value : {};

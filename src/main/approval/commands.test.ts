@@ -240,6 +240,11 @@ test.each<Row>([
   ["cp a C:\\x", "write_out"],
 ])("on macOS and Linux: %s", check(POSIX, "Bash"));
 
+test("Antigravity's commands are read as the system's own shell reads them", () => {
+  expect(judge("git \\\npush", POSIX, "PowerShell").class).toBe("send");
+  expect(judge("echo {a,b}; g\\it push", POSIX, "PowerShell").class).toBe("send");
+});
+
 test.each<Row>([
   ['cd "C:\\Users\\u\\Quán cà phê" && npm test', "inside"],
   ['cat "/c/Users/u/Quán cà phê/thực đơn.md"', "inside"],

@@ -2,7 +2,7 @@ import { isRecord } from "@app/shared/ipc/guard-kit";
 import type { SafetyPreset } from "@app/shared/ipc/formats";
 import type { ApprovalRule } from "@app/shared/persisted/files/approval-rules";
 import type { ApprovalClass, ApprovalRememberKind } from "@app/shared/runs/approval-classes";
-import { apiFor, driveForm, isUnder, isWriteTemp } from "./folders.ts";
+import { apiFor, driveForm, isUnder, isWindowsPath, isWriteTemp } from "./folders.ts";
 import type { PolicyContext } from "./folders.ts";
 import { NEVER_REMEMBERED, policyCell } from "./policy.ts";
 import { couldName, holdsGitFolder, holdsSecret } from "./sensitive.ts";
@@ -68,7 +68,9 @@ function shellDecision(
     .trim()
     .slice(0, HEADLINE_MAX)
     .trim();
-  const { prefix, ...judged } = judgeCommand(textOf(input.command), tool, context);
+  // Antigravity's commands come under the name of PowerShell, also where there is none.
+  const shell = isWindowsPath(context.projectRoot) ? tool : "Bash";
+  const { prefix, ...judged } = judgeCommand(textOf(input.command), shell, context);
   return {
     ...judged,
     ...(headline !== "" && { headline }),

@@ -56,7 +56,7 @@ export function judgeCommand(
       prefix: null,
     };
   }
-  const judged = segments.map((segment) => judgeSegment(segment, tool, context));
+  const judged = segments.map((segment) => classifySegment(segment, tool, context));
   const [only] = judged;
   return {
     class: strongest(judged.map((segment) => segment.class)),
@@ -105,7 +105,7 @@ const goesElsewhere = ([program, ...words]: readonly string[]): boolean =>
   /^(?:cd|chdir|pushd|popd|set-location|sl)$/.test(programName(program)) &&
   (words[0] === "-" || words.every((word) => word.startsWith("-")));
 
-function judgeSegment(segment: ShellSegment, tool: ShellTool, context: PolicyContext) {
+function classifySegment(segment: ShellSegment, tool: ShellTool, context: PolicyContext) {
   const tokens = cleanTokens(segment.tokens);
   const wrapped = isWrapped(tokens, segment.tokens);
   const places = [

@@ -18,17 +18,20 @@ const ENV_REFERENCE = new RegExp(
   "gi",
 );
 
+const DOT_DOT = new RegExp(String.raw`(?:${START}|(?<=[\\/:]))\.\.(?=[\\/]|${END})`);
+/** From the root of the current drive. */
+const ROOT_RELATIVE = new RegExp(String.raw`${START}\\(?![\\/])`);
+
 /** What always leads out of the project, whatever follows it. */
 const WAYS_OUT = [
-  new RegExp(String.raw`(?:${START}|(?<=[\\/:]))\.\.(?=[\\/]|${END})`),
+  DOT_DOT,
   // The home of another user, or the folder before this one.
   new RegExp(String.raw`${START}~[\w-]`),
   // Any other variable that stands for a folder.
   new RegExp(String.raw`\$\{?(?!(?:PWD|${FOLDERS})\b)[A-Z][A-Z0-9_]*\}?[\\/]`),
 ];
 const WINDOWS_WAYS_OUT = [
-  // From the root of the current drive.
-  new RegExp(String.raw`${START}\\(?![\\/])`),
+  ROOT_RELATIVE,
   // A drive on its own, or a file in the folder where that drive was left.
   new RegExp(String.raw`${START}[A-Za-z]:(?![\\/])`),
   // Folders that Git's shell brings along; some of them lead to every drive.

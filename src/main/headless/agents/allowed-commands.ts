@@ -4,22 +4,23 @@
  * purpose: each keeps to what its reader understands.
  */
 
+const CHECKLIST_COMMAND = /^[A-Za-z0-9 ._\-:/\\=@+]+$/;
+
 /** No shell could read it as more than one command. For the runner, which hands the commands on. */
-export const isSafeCommand = (command: string): boolean =>
-  /^[A-Za-z0-9 ._\-:/\\=@+]+$/.test(command);
+export const isSafeCommand = (command: string): boolean => CHECKLIST_COMMAND.test(command);
+
+const SAFE_COMMAND = /^[A-Za-z0-9 ._:/=-]{1,100}$/;
 
 /** It can stand in an allow rule of Claude Code. */
 export const isPresetCommand = (command: string): boolean =>
-  /^[A-Za-z0-9 ._:/=-]{1,100}$/.test(command) &&
-  command === command.trim() &&
-  !/^regex:/i.test(command);
+  SAFE_COMMAND.test(command) && command === command.trim() && !/^regex:/i.test(command);
 
 /** A way out of the project: a parent folder, a root or a drive, also glued to an option. */
 const PATH_ESCAPE = /\.\.|^[\\/]|(?:^|[\s=])(?:-[\w-]*)?(?:[A-Za-z]:|[\\/])/;
 const BANNED_PERMISSION =
   /bypass|dangerously|danger-full-access|--bare|--yolo|--full-auto|--add-dir|writable_roots|exclude_slash_tmp/i;
 
-/** It can stand in Antigravity's settings too, which hold for the whole computer. */
+/** It can stand in Antigravity's settings too. */
 export const isAgyCommand = (command: string): boolean =>
   !PATH_ESCAPE.test(command) && !BANNED_PERMISSION.test(command);
 
@@ -28,6 +29,7 @@ export const claudeCommand = (command: string): readonly string[] => [
   `PowerShell(${command} *)`,
 ];
 
+const UNSAFE_FLAG = /bypass|dangerously|danger-full-access/i;
+
 /** Always refused, whoever asks for it. */
-export const hasUnsafeFlag = (arg: string): boolean =>
-  /bypass|dangerously|danger-full-access/i.test(arg);
+export const hasUnsafeFlag = (arg: string): boolean => UNSAFE_FLAG.test(arg);

@@ -41,7 +41,7 @@ interface OwnSettings {
   readonly effort?: string;
 }
 
-const isModel = (value: unknown): value is string =>
+const validModel = (value: unknown): value is string =>
   isRunModelName(value) && value === value.trim();
 const isEffort = (value: unknown): value is string =>
   (EFFORTS as readonly unknown[]).includes(value);
@@ -61,7 +61,7 @@ export function parseClaudeSettings(text: string | null): OwnSettings {
   if (!isRecord(settings)) return {};
   const { model, effortLevel } = settings;
   return {
-    ...(isModel(model) && { model }),
+    ...(validModel(model) && { model }),
     ...(isEffort(effortLevel) && { effort: effortLevel }),
   };
 }
@@ -74,7 +74,7 @@ export function parseCodexConfig(text: string | null): OwnSettings {
   for (const line of (text ?? "").split(/\r?\n/)) {
     if (/^\s*\[/.test(line)) break;
     const [, key, value] = SETTING.exec(line) ?? [];
-    if (key === "model" && isModel(value)) own = { ...own, model: value };
+    if (key === "model" && validModel(value)) own = { ...own, model: value };
     if (key === "model_reasoning_effort" && isEffort(value)) own = { ...own, effort: value };
   }
   return own;
@@ -86,7 +86,7 @@ export function parseCodexCache(text: string | null): readonly ModelChoice[] | n
   const items: readonly unknown[] =
     isRecord(cache) && Array.isArray(cache.models) ? cache.models : [];
   const found = items.flatMap((item) => {
-    if (!isRecord(item) || item.visibility !== "list" || !isModel(item.slug)) return [];
+    if (!isRecord(item) || item.visibility !== "list" || !validModel(item.slug)) return [];
     const { slug, display_name: name, default_reasoning_level: usual, priority } = item;
     const levels: readonly unknown[] = Array.isArray(item.supported_reasoning_levels)
       ? item.supported_reasoning_levels

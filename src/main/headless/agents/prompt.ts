@@ -42,7 +42,7 @@ export interface PromptSources {
 }
 
 /** The whole prompt of a run. A part that cannot be had is left out: it must not stop the run. */
-export async function assemblePrompt(options: RunOptions, sources: PromptSources): Promise<string> {
+export async function withMemory(options: RunOptions, sources: PromptSources): Promise<string> {
   if (options.verbatim) return options.prompt;
   const { project, leadNote = "", log } = sources;
   const attempt = async (event: string, part: () => Text): Promise<string> => {

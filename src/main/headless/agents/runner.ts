@@ -8,7 +8,7 @@ import type { RunEvent } from "@app/shared/runs/run-events";
 import { errorCode } from "../../log/error-code.ts";
 import { serialized } from "../../services/store/serialized.ts";
 import { isSafeCommand } from "./allowed-commands.ts";
-import { assemblePrompt } from "./prompt.ts";
+import { withMemory } from "./prompt.ts";
 import type { PromptSources, RunProject } from "./prompt.ts";
 import { refusedRun, unstarted, wrapRun } from "./wrapped-run.ts";
 import type { WrappedRun } from "./wrapped-run.ts";
@@ -57,11 +57,11 @@ export function createAgentRunner(ports: AgentRunnerPorts): AgentRunner {
   let errorModel: string | null = null;
 
   async function takeLock(run: WrappedRun): Promise<LockResult> {
-    const { pollMs = 500, maxMs = 120_000, sleep = pause } = ports.mergeWait ?? {};
+    const { pollMs = 500, maxMs: maxWaitMs = 120_000, sleep = pause } = ports.mergeWait ?? {};
     const owner = { runId: ports.runId(), pid: ports.pid ?? process.pid };
     let result = await acquireProjectLock(project, owner, memory);
     // A merge is over soon; whoever else holds the folder may work for an hour.
-    for (let waited = 0; waited < maxMs; waited += pollMs) {
+    for (let waited = 0; waited < maxWaitMs; waited += pollMs) {
       if (result.ok || !result.holder.runId.startsWith("merge-") || run.interrupted()) break;
       await sleep(pollMs);
       result = await acquireProjectLock(project, owner, memory);
@@ -69,7 +69,7 @@ export function createAgentRunner(ports: AgentRunnerPorts): AgentRunner {
     return result;
   }
 
-  async function leaveNote(options: RunOptions, outcome: string): Promise<void> {
+  async function afterRun(options: RunOptions, outcome: string): Promise<void> {
     const { provider, role, profileId } = options;
     const { files } = memory;
     try {
@@ -113,7 +113,7 @@ export function createAgentRunner(ports: AgentRunnerPorts): AgentRunner {
       }
       const prompt = run.interrupted()
         ? ""
-        : await assemblePrompt(options, { ...ports, files: memory.files });
+        : await withMemory(options, { ...ports, files: memory.files });
       if (run.interrupted()) {
         outcome = "interrupted";
         return yield unstarted("interrupted");
@@ -132,7 +132,7 @@ export function createAgentRunner(ports: AgentRunnerPorts): AgentRunner {
       }
     } finally {
       if (lock?.ok) await release(lock);
-      await leaveNote(options, outcome);
+      await afterRun(options, outcome);
     }
   }
 

@@ -15,13 +15,18 @@ export const APPROVAL_RULES_FILE = "approval-rules.json";
 
 export type NewApprovalRule = Pick<ApprovalRule, "kind" | "value">;
 
+/** The rules as the settings screen lists them. */
+export interface ApprovalRulesView {
+  readonly projects: readonly ApprovalRuleProject[];
+}
+
 /** What the user has allowed for good, by project. */
 export interface ApprovalRules {
   rulesFor(project: string): Promise<readonly ApprovalRule[]>;
   /** Answers the rule that is there already when it is the same. */
   add(project: string, rule: NewApprovalRule): Promise<ApprovalRule>;
   remove(id: string): Promise<void>;
-  list(): Promise<{ readonly projects: readonly ApprovalRuleProject[] }>;
+  list(): Promise<ApprovalRulesView>;
 }
 
 const RULES_MAX = 200;
