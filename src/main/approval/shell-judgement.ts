@@ -48,7 +48,7 @@ export function judgeCommand(
   const segments = splitCommand(command, tool);
   if (!segments || segments.some((segment) => isUnreadable(segment, tool))) {
     const found = classesOf(command, [command], tool);
-    const hidden = hiddenRules(wordsOf(command), 0, tool, urlClass(command) !== null);
+    const hidden = hiddenRules(command, tool, urlClass(command) !== null);
     return {
       class: strongest([...found, ...hidden, "write_out"]),
       inside: false,
@@ -77,6 +77,10 @@ function isUnreadable(segment: ShellSegment, tool: ShellTool): boolean {
   );
 }
 
+/** A connection that Bash opens as a file, or a call by which PowerShell sends. */
+const SENDING_CALL =
+  /\/dev\/(?:tcp|udp)\/|\.(?:upload(?:data|file|string|values)|(?:post|put|send)async)\b/i;
+
 /** What the words of a text name, whoever reads them. */
 function classesOf(
   text: string,
@@ -91,6 +95,7 @@ function classesOf(
   const named = words.map((word) => couldName(word, tool === "PowerShell"));
   const address = urlClass(all.join(" "));
   return [
+    ...(all.some((each) => SENDING_CALL.test(each)) ? (["send"] as const) : []),
     ...(all.some(holdsSecret) || words.some(readsSecretVariable) ? (["secret"] as const) : []),
     ...(all.some(holdsGitFolder) ? (["history"] as const) : []),
     ...named.filter((risk) => risk !== null),
@@ -121,7 +126,7 @@ function classifySegment(segment: ShellSegment, tool: ShellTool, context: Policy
     ...(places.includes("temp") ? ([readsOnly ? "read_out" : "write_out"] as const) : []),
     ...tokenRules(tokens, tool, web),
     ...(tool === "Bash" ? tokenRules(plain, tool, web) : []),
-    ...(wrapped ? hiddenRules(readableTokens(tokens), 1, tool, web) : []),
+    ...(wrapped ? hiddenRules(tokens.join(" "), tool, web) : []),
   ];
   return {
     tokens,
@@ -132,12 +137,8 @@ function classifySegment(segment: ShellSegment, tool: ShellTool, context: Policy
 }
 
 /** The classes of every command that could begin at one of the words. */
-function hiddenRules(
-  tokens: readonly string[],
-  from: number,
-  tool: ShellTool,
-  web: boolean,
-): readonly ApprovalClass[] {
-  if (tokens.length > HIDDEN_MAX) return ["unknown"];
-  return tokens.flatMap((_token, at) => (at < from ? [] : tokenRules(tokens.slice(at), tool, web)));
+function hiddenRules(text: string, tool: ShellTool, web: boolean): readonly ApprovalClass[] {
+  const words = wordsOf(text);
+  if (words.length > HIDDEN_MAX) return ["unknown"];
+  return words.flatMap((_word, at) => tokenRules(words.slice(at), tool, web));
 }

@@ -27,6 +27,7 @@ const WAYS_OUT = [
   DOT_DOT,
   // The home of another user, or the folder before this one.
   new RegExp(String.raw`${START}~[\w-]`),
+  /\$\{?OLDPWD\b/,
   // Any other variable that stands for a folder.
   new RegExp(String.raw`\$\{?(?!(?:PWD|${FOLDERS})\b)[A-Z][A-Z0-9_]*\}?[\\/]`),
 ];

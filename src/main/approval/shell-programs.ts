@@ -12,7 +12,7 @@ export const READ_PROGRAMS = set(
 /** They run another program that stands among their words. */
 const WRAPPER_PROGRAMS = set(
   "env command exec nohup time timeout nice sudo runas winpty wsl xargs find forfiles start call start-process saps start-job invoke-command icm npx bunx " +
-    "alias arch at batch builtin busybox caffeinate chroot chrt coproc doas flock foreach-object foreach function ionice noglob parallel pkexec script setsid source . stdbuf su systemd-run taskset toybox trap unbuffer watch where-object % ?",
+    "alias arch at batch builtin busybox caffeinate chroot chrt coproc declare doas export flock foreach-object foreach function ionice local nocorrect noglob parallel pkexec readonly script setsid source . stdbuf su systemd-run taskset toybox trap typeset unbuffer watch where-object % ?",
 );
 
 /** Words of the shell's own language; a command follows them. */
@@ -34,7 +34,8 @@ export const programName = (token: string | undefined): string =>
     .replace(/^&/, "")
     .replace(/^.*[\\/]/s, "")
     .toLowerCase()
-    .replace(/\.(?:exe|cmd|bat|com|ps1)$/, "");
+    .replace(/\.(?:exe|cmd|bat|com|ps1)$/, "")
+    .replace(/(?<=.)@[^@]*$/, ""); // "vercel@latest" is vercel
 
 /** The words without the brackets that hold them together. */
 export function cleanTokens(tokens: readonly string[]): readonly string[] {
@@ -94,7 +95,11 @@ const TELLS_ONLY = /^--(?:version|help|test)$/;
 const TELLS_ONLY_SHORT = /^-[Vhv]$/;
 
 const interpreterOf = (program: string): string =>
-  SHELLS.has(program) ? "shell" : program.replace(/^py$|^python[\d.]+$/, "python");
+  SHELLS.has(program)
+    ? "shell"
+    : program
+        .replace(/^(?:py|pythonw?[\d.]*|pypy3?|ipython3?)$/, "python")
+        .replace(/^(?:nodejs|tsx|ts-node)$/, "node");
 
 /** Settings by which git starts a program. */
 const GIT_PROGRAM_SETTING =
@@ -115,6 +120,7 @@ export function isInlineEval(tokens: readonly string[]): boolean {
       file < 0 || later.slice(0, file).some((token) => /^[-/](?:c|e)(?!xec|x$|p$)/i.test(token))
     );
   }
+  if (program === "source" || program === ".") return later.some((token) => token.startsWith("<"));
   if (program === "git") return later.some((token) => GIT_PROGRAM_SETTING.test(token));
   if (/^[gmn]?awk$/.test(program))
     return later.some((token) => /\bsystem\s*\(|getline/.test(token));
@@ -144,7 +150,7 @@ function isOpenEnded(tokens: readonly string[]): boolean {
 }
 
 /** Signs that a program's name never holds: the shell puts the real one in only when it runs. */
-const UNKNOWN_PROGRAM = /[$*?[\]^]/;
+const UNKNOWN_PROGRAM = /[$*?[\]^]|^=/;
 
 /** Whether the program itself, or what git or a package manager is to do, comes from a variable. */
 export function hidesProgram({ tokens, called }: ShellSegment, tool: string): boolean {

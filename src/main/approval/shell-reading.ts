@@ -17,6 +17,7 @@ const LOOKALIKES: readonly (readonly [RegExp, string])[] = [
   [/[\u201c-\u201e]/g, '"'],
   [/[\u2018-\u201b]/g, "'"],
   [/[\u2013-\u2015]/g, "-"],
+  [/\u0085/g, " "],
 ];
 
 /** What a backslash takes its meaning from in Bash; before anything else it may be part of a path. */

@@ -8,7 +8,10 @@ const set = (names: string): ReadonlySet<string> => new Set(names.split(" "));
 const NETWORK_PROGRAMS = set("curl wget invoke-webrequest invoke-restmethod iwr irm");
 const PS_WEB_PROGRAMS = set("invoke-webrequest invoke-restmethod iwr irm");
 const INSTALL_SUBCOMMANDS = set("i install add ci");
-const SSH_LIKE_PROGRAMS = set("ssh sftp ftp telnet nc ncat send-mailmessage");
+/** They are there to reach other computers. */
+const SSH_LIKE_PROGRAMS = set(
+  "ssh sftp ftp telnet nc ncat send-mailmessage gh-pages lftp plink pscp psftp rclone sendmail socat tftp",
+);
 /** They change the computer itself: its settings, services and timetables. */
 const SYSTEM_PROGRAMS = set(
   "bcdedit crontab defaults launchctl netsh reg regedit regsvr32 sc schtasks setx systemctl wmic",
@@ -147,15 +150,21 @@ function isSend(
       (/^(?:lfs|subtree|annex|svn)$/.test(subcommand) &&
         /\b(?:push|dcommit)\b/.test(words.join(" ")))
     );
-  if (PACKAGE_MANAGERS.has(program)) return words.includes("publish");
+  // Also as the name of the project's own script.
+  if (PACKAGE_MANAGERS.has(program))
+    return words.some((word) => /^(?:publish|deploy)\b/.test(word));
   if (program === "vercel" || program === "scp" || SSH_LIKE_PROGRAMS.has(program)) return true;
   switch (program) {
     case "netlify":
+    case "netlify-cli":
     case "firebase":
+    case "firebase-tools":
       return words.includes("deploy");
     case "wrangler":
       return deploys(first) || (first === "pages" && deploys(second));
     case "docker":
+      return words.includes("push") || lower.includes("--push");
+    case "hg":
       return words.includes("push");
     case "aws":
       return words.includes("s3") && words.some((word) => /^(?:cp|sync|mv)$/.test(word));
