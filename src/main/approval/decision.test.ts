@@ -22,6 +22,8 @@ test.each<readonly [string, Record<string, unknown>, ApprovalClass, string | nul
   ["Write", { file_path: "a\\.. \\..\\x" }, "write_out", "write C:\\Users\\u\\proj\\a"],
   ["Read", { file_path: ".env" }, "secret", null],
   ["Read", { file_path: "C:\\Users\\u\\.codex\\auth.json" }, "secret", null],
+  ["Read", { file_path: "D:\\data\\profiles\\codex-2\\auth.json" }, "secret", null],
+  ["Edit", { file_path: "locales\\vi\\auth.json" }, "inside", "write C:\\Users\\u\\proj"],
   ["Edit", { file_path: ".git\\hooks\\pre-commit" }, "history", null],
   ["Grep", { pattern: "KEY", glob: ".env*" }, "secret", null],
   ["Grep", { pattern: "KEY" }, "inside", null],

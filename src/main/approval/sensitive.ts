@@ -14,7 +14,8 @@ const SECRET = new RegExp(
     `${BEFORE}\\.docker/config\\.json${NAME_END}`,
     `${BEFORE}\\.claude/\\.credentials`,
     // The AI tools' own logins, wherever an account keeps them.
-    `${BEFORE}(?:\\.credentials|auth)\\.json${NAME_END}`,
+    `${BEFORE}\\.credentials\\.json${NAME_END}`,
+    `${BEFORE}(?:\\.codex|profiles/[^/\\s]{1,200})/auth\\.json${NAME_END}`,
     `microsoft/credentials${AFTER}`,
     "(?:google/chrome|microsoft/edge|bravesoftware/brave-browser|chromium|vivaldi|opera software/opera stable)/user data",
     "mozilla/firefox/profiles",
