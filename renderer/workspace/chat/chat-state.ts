@@ -13,6 +13,7 @@ import type {
   TodoEvent,
   ToolKind,
 } from "@app/shared/runs/run-events";
+import type { Headline } from "../approvals/approval-words.ts";
 import type { ContextMeterValue } from "./context-reading.ts";
 
 export type StepState = "running" | "done" | "failed" | "stopped";
@@ -97,14 +98,10 @@ type Contents = {
   merge: { readonly notice: "adopted" | "merged" | "waiting" | "resolving" };
   mergeNeedsUser: { readonly files: readonly string[] };
   mergeFailed: unknown;
+  team: { readonly teamRunId: string };
   teamQuestion: { readonly teamRunId: string; readonly text: string };
   approvalNote: { readonly allowed: boolean; readonly headline: Headline };
 };
-
-/** Ready words, or the key of a text. */
-export type Headline =
-  | { readonly text: string }
-  | { readonly key: string; readonly vars?: Readonly<Record<string, string>> };
 
 type Card = {
   [K in keyof Contents]: { readonly kind: K } & Contents[K];

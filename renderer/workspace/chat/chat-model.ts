@@ -1,0 +1,237 @@
+import type { AppEvent, ChatRunEvent, EventEnvelope } from "@app/shared/ipc/events";
+import { ipcErrorKey } from "../../foundation/ipc-error-key.ts";
+import { attachOnce, modelFor } from "../../foundation/model.ts";
+import type { PageBridge } from "../../foundation/page-bridge.ts";
+import { createStore } from "../../foundation/store.ts";
+import { approvalHeadline } from "../approvals/approval-words.ts";
+import { getApprovals } from "../approvals/approvals-model.ts";
+import { getSavePointsModel } from "../projects/save-points-model.ts";
+import { projectTasks } from "../tasks/tasks-state.ts";
+import { getTeamModel } from "../team/team-model.ts";
+import { createChatAccounts } from "./chat-accounts.ts";
+import { createChatCore } from "./chat-core.ts";
+import { createChatHistory } from "./chat-history.ts";
+import { createChatNotices } from "./chat-notices.ts";
+import type { ChatState } from "./chat-state.ts";
+import { createComposerHelp } from "./composer-help.ts";
+import { createPlanAnswers } from "./plan-answer.ts";
+import { registerQueueCount } from "./queue-count.ts";
+import { createRunFollower } from "./run-follower.ts";
+import { createRunModeSync } from "./run-mode-sync.ts";
+import { createSending } from "./sending.ts";
+import { createTeamFollower } from "./team-follower.ts";
+
+export type ChatModel = ReturnType<typeof createChatModel>;
+
+/** The one chat of a task, or without a task the project's own. */
+export const getChatModel = (bridge: PageBridge, projectId: string, taskId?: string): ChatModel =>
+  modelFor(bridge, taskId === undefined ? `chat:${projectId}` : `chat:${projectId}:${taskId}`, () =>
+    createChatModel(bridge, projectId, taskId),
+  );
+
+/** So far from the end, the user reads: new cards must not pull the text away. */
+const AWAY_PX = 120;
+
+function createChatModel(bridge: PageBridge, projectId: string, taskId?: string) {
+  const core = createChatCore(bridge, projectId, taskId);
+  const { store, change, tasks } = core;
+  const approvals = getApprovals(bridge);
+  const team = getTeamModel(bridge, projectId);
+  const savePoints = getSavePointsModel(bridge, projectId);
+  const scrollKey = `${projectId}:${taskId ?? ""}`;
+
+  const draft = createStore("");
+  const modes = createRunModeSync(core);
+  const accounts = createChatAccounts(core, modes);
+  const runs = createRunFollower(core, () => void sending.sendNextQueued());
+  const sending = createSending({ core, runs, modes, team, draft });
+  const plans = createPlanAnswers(core, modes, sending);
+  const teamCards = createTeamFollower(core, team);
+  const notices = createChatNotices(core, runs, team, teamCards);
+  const history = createChatHistory(core, runs, notices);
+  const help = createComposerHelp(core);
+  let isLoading = taskId !== undefined;
+  let isMerging = false;
+
+  let scrolling: ReturnType<typeof setTimeout> | undefined;
+  /** After the view has drawn what is new. */
+  function scrollToLatest(): void {
+    clearTimeout(scrolling);
+    scrolling = setTimeout(() => {
+      const area = document.querySelector(`[data-chat-scroll="${CSS.escape(scrollKey)}"]`);
+      if (area) area.scrollTop = area.scrollHeight;
+    });
+  }
+
+  function apply(event: AppEvent): void {
+    if (event.kind === "logins") void accounts.load(true);
+    if (event.kind === "chat" && event.projectId === projectId && event.taskId === taskId)
+      notices.apply(event.notice, event.runId, false);
+    if (event.kind === "run") hear(event);
+  }
+
+  function hear(event: ChatRunEvent): void {
+    if (runs.lacksWords(event.runId, event.event))
+      void history.lastWords(event.runId).then((words) => runs.complete(event, words));
+    else runs.hear(event);
+  }
+
+  function mirrorMerge(): void {
+    if (taskId === undefined) return;
+    const task = projectTasks(tasks.store.get(), projectId).tasks.find(({ id }) => id === taskId);
+    const { merge } = store.get();
+    if (merge?.state === task?.merge && merge?.files?.join("|") === task?.files?.join("|")) return;
+    change({
+      merge: task && { state: task.merge, ...(task.files && { files: task.files }) },
+    });
+  }
+
+  /** What waited for the planner may go to the AI now. */
+  function followTeam(): void {
+    const before = store.get().planner;
+    teamCards.update();
+    const { planner, queueHeld } = store.get();
+    if (before && !planner && !queueHeld) void sending.sendNextQueued();
+  }
+
+  function endLoading(): void {
+    isLoading = false;
+    for (const { event } of history.release()) apply(event);
+    change({ awayFromLatest: undefined });
+    scrollToLatest();
+  }
+
+  return {
+    projectId,
+    taskId,
+    store,
+    scrollKey,
+    draft,
+    team,
+    savePoints,
+    approvals,
+
+    async load(): Promise<void> {
+      if (await accounts.load(false)) {
+        await accounts.loadBrand();
+        await team.load();
+        await history.load();
+        mirrorMerge();
+        teamCards.join();
+      }
+      endLoading();
+    },
+    /** The chat goes on while another screen is shown, so it listens as long as the page lives. */
+    attach: attachOnce(() => {
+      bridge.onEvent((envelope: EventEnvelope) => {
+        const { kind } = envelope.event;
+        if (isLoading && (kind === "run" || kind === "chat")) history.keep(envelope);
+        else apply(envelope.event);
+      });
+      if (taskId !== undefined)
+        tasks.store.subscribe(() => {
+          mirrorMerge();
+          sending.resume();
+        });
+      team.attach();
+      team.store.subscribe(followTeam);
+      let { cards } = store.get();
+      store.subscribe(() => {
+        const { cards: now, awayFromLatest } = store.get();
+        if (now === cards) return;
+        cards = now;
+        if (!awayFromLatest) scrollToLatest();
+      });
+      approvals.onAnswered((item, allowed) => {
+        if (item.questions || !(runs.isOwned(item.runId) || teamCards.runIds().has(item.runId)))
+          return;
+        core.transcript.add({ kind: "approvalNote", allowed, headline: approvalHeadline(item) });
+      });
+      registerQueueCount(() => store.get().queue.length);
+    }),
+
+    wantsComposerFocus: (): boolean =>
+      taskId !== undefined && tasks.wantsComposerFocus(projectId, taskId),
+    composerFocused(): void {
+      if (taskId !== undefined && tasks.wantsComposerFocus(projectId, taskId))
+        tasks.clearComposerFocus();
+      void help.loadCommands();
+    },
+    scrolled({ scrollHeight, scrollTop, clientHeight }: Element): void {
+      const away = scrollHeight - scrollTop - clientHeight > AWAY_PX;
+      if (away !== (store.get().awayFromLatest ?? false))
+        change({ awayFromLatest: away || undefined });
+    },
+    scrollLatest(): void {
+      change({ awayFromLatest: undefined });
+      scrollToLatest();
+    },
+
+    ...help,
+    send: sending.send,
+    sendNextQueued: sending.sendNextQueued,
+    removeQueued: sending.removeQueued,
+    retry: sending.retry,
+    compact: sending.compact,
+    stop: sending.stop,
+    ...plans,
+
+    selectProfile: accounts.selectProfile,
+    selectModel: accounts.selectModel,
+    selectEffort: accounts.selectEffort,
+    agreeG1: accounts.agreeG1,
+    loginAgain: accounts.loginAgain,
+    async setRunMode(runMode: string): Promise<boolean> {
+      const { profileId } = store.get();
+      if (profileId === undefined) return false;
+      return (await modes.write(profileId, { runMode })) !== undefined;
+    },
+    setModeOpen: (open: boolean) => change({ modeOpen: open || undefined }),
+    setPlanNotes: (planNotes?: string) => change({ planNotes }),
+    setPickerOpen(pickerOpen: boolean): void {
+      if (pickerOpen !== store.get().pickerOpen)
+        change({ pickerOpen, pickerSub: undefined, pickerNarrow: undefined });
+    },
+    setPickerSub: (pickerSub?: ChatState["pickerSub"], narrow = false) =>
+      change({ pickerSub, pickerNarrow: (pickerSub && narrow) || undefined }),
+
+    /** Merges the task into its project. */
+    async merge(): Promise<void> {
+      if (taskId === undefined || isMerging) return;
+      isMerging = true;
+      const errorKey = await tasks.merge(projectId, taskId);
+      isMerging = false;
+      if (errorKey !== undefined) change({ errorKey });
+    },
+    /** What one file's change was; nothing when it can't be shown. */
+    async changeDiff(from: string, to: string, file: string): Promise<string | null> {
+      const request = { ...core.place, from, to, file };
+      const answer = await bridge.invoke("chat.changeDiff", request);
+      return answer.ok ? answer.data.patch : null;
+    },
+    async askLeakRestore(head: string): Promise<void> {
+      await savePoints.load();
+      if (savePoints.store.get().savePoints.some(({ id }) => id === head))
+        savePoints.askRestore(head);
+      else change({ errorKey: "ui.savePoints.none" });
+    },
+    async addAttachment(fileName: string, dataBase64: string): Promise<void> {
+      if (dataBase64 === "" || dataBase64.length > ATTACHMENT_MAX)
+        return change({ errorKey: "ui.chat.attachTooLarge" });
+      const answer = await bridge.invoke("chat.attach", { projectId, fileName, dataBase64 });
+      if (!answer.ok) return change({ errorKey: ipcErrorKey(answer.error) });
+      store.set((state) => ({
+        ...state,
+        errorKey: undefined,
+        errorBy: undefined,
+        errorDetail: undefined,
+        attachments: [...state.attachments, answer.data.ref],
+      }));
+    },
+    removeAttachment: (ref: string) =>
+      change({ attachments: store.get().attachments.filter((other) => other !== ref) }),
+  };
+}
+
+/** What one request can carry, in base64. */
+const ATTACHMENT_MAX = 14_000_000;

@@ -1,0 +1,64 @@
+import type { ModelChoice, ProfileView } from "@app/shared/ipc/accounts";
+import { modelDefaultEffort, modelLabel } from "@app/shared/runs/model-labels";
+import type { ProviderId } from "@app/shared/runs/run-events";
+import { isProfileReady } from "../../accounts/profile-facts.ts";
+import type { AnswerCaption, RunProfile } from "./chat-state.ts";
+
+type Profiles = readonly ProfileView[];
+type Choices = readonly ModelChoice[];
+
+export const firstReadyProfile = (profiles: Profiles): ProfileView | undefined =>
+  profiles.find(isProfileReady) ?? profiles[0];
+
+/** The account that a new chat takes: the one in use of the lead AI. */
+export function leadProfileId(profiles: Profiles, lead?: ProviderId): string | undefined {
+  const ready = profiles.filter(isProfileReady);
+  const provider = ready.some((profile) => profile.provider === lead)
+    ? lead
+    : firstReadyProfile(profiles)?.provider;
+  const offered = ready.filter((profile) => profile.provider === provider);
+  const chosen = offered.find(({ inUse }) => inUse) ?? offered[0] ?? firstReadyProfile(profiles);
+  return chosen?.id;
+}
+
+/** A blocked account can't be chosen; one that was chosen before stays in the list. */
+export const selectableProfiles = (profiles: Profiles, chosen?: string): Profiles =>
+  profiles.filter(({ id, blocked }) => !blocked || id === chosen);
+
+export const modelChoicesOf = (profile: ProfileView | undefined, fallback: Choices = []): Choices =>
+  profile?.modelChoices ?? fallback;
+
+/** The model that the account takes when none is chosen. */
+export const profileModel = ({ model, modelInfo }: ProfileView): string | undefined =>
+  model || modelInfo?.model;
+
+export function profileModelLabel(profile: ProfileView, choices: Choices): string | undefined {
+  const model = profileModel(profile);
+  return model && modelLabel(choices, model);
+}
+
+export function profileEffort(
+  profile: ProfileView,
+  choices: Choices,
+  model = profileModel(profile),
+): string | undefined {
+  const own = profile.modelInfo?.effort;
+  if (model === undefined || model === profile.modelInfo?.model) return own;
+  return modelDefaultEffort(choices, model) ?? own;
+}
+
+/** The account's part in a run: who writes, and whom an error card names. */
+export function runProfileOf(
+  profile: ProfileView,
+  model?: string,
+): { readonly profile: RunProfile; readonly caption: AnswerCaption } {
+  const defaultModel = profileModel(profile);
+  return {
+    profile: { profile: profile.label, profileId: profile.id, mode: profile.mode },
+    caption: {
+      provider: profile.provider,
+      ...(model !== undefined && { model }),
+      ...(defaultModel !== undefined && { defaultModel }),
+    },
+  };
+}

@@ -1,0 +1,166 @@
+import type { ChatRunEvent } from "@app/shared/ipc/events";
+import { isReadablePlan } from "@app/shared/ipc/formats";
+import type { ErrorEvent, RunEvent, RunStatus } from "@app/shared/runs/run-events";
+import { findRunMode } from "@app/shared/runs/run-modes";
+import { isMergeRun, type ChatCore } from "./chat-core.ts";
+import type { RunRecord } from "./chat-state.ts";
+import { mergeContextMeter } from "./context-reading.ts";
+import { createRunBuffer } from "./run-buffer.ts";
+import { answerText, ended, withNote, withResult, withStep, withStepsOver } from "./run-record.ts";
+
+/** What a run left in its text for the program. */
+type Blocks = Pick<ChatRunEvent, "handoffBlock" | "postBlocks">;
+
+export type RunFollower = ReturnType<typeof createRunFollower>;
+
+/** Turns the events of this chat's runs into cards and progress. */
+export function createRunFollower(core: ChatCore, onSuccess: () => void) {
+  const { store, change, transcript, about } = core;
+  const owned = new Set<string>();
+  /** Runs whose first words were written before this page was there. */
+  const joinedLate = new Set<string>();
+  const withProgress = new Set<string>();
+  const buffer = createRunBuffer();
+
+  const hasEnded = (runId: string) => transcript.run(runId)?.ended !== undefined;
+  const providerOf = (runId: string) =>
+    transcript.run(runId)?.provider ?? about(runId).caption?.provider;
+  const mergeMark = (runId: string) => (isMergeRun(core, runId) ? { merge: true as const } : {});
+
+  /** A step: what was written before it becomes a note, and the run shows its progress. */
+  function step(runId: string, update: (run: RunRecord) => RunRecord): void {
+    if (hasEnded(runId)) return;
+    joinedLate.delete(runId);
+    transcript.setRun(runId, (run) => update(withNote(run)));
+    if (withProgress.has(runId)) return;
+    withProgress.add(runId);
+    transcript.add({ kind: "progress", runId });
+  }
+
+  function write(runId: string, text: string): void {
+    if (hasEnded(runId)) return;
+    transcript.setRun(runId, (run) => {
+      const current = withStepsOver(run, providerOf(runId));
+      return { ...current, pending: current.pending + text };
+    });
+  }
+
+  /** Answers the run's last words. */
+  function close(runId: string, status: RunStatus, { handoffBlock, postBlocks }: Blocks = {}) {
+    if (hasEnded(runId)) return "";
+    const blocks = [...(handoffBlock === undefined ? [] : [handoffBlock]), ...(postBlocks ?? [])];
+    const text = answerText(transcript.run(runId)?.pending ?? "", blocks);
+    transcript.setRun(runId, (run) => ended(run, status));
+    if (text !== "") transcript.add({ kind: "text", runId, text, ...about(runId).caption });
+    return text;
+  }
+
+  /** A tool of ours that plans by itself ends with the plan; Claude asks about it while it runs. */
+  function isPlanRun(runId: string): boolean {
+    const { caption, sent } = about(runId);
+    const provider = caption?.provider;
+    if (!provider || provider === "claude") return false;
+    return findRunMode(provider, sent?.runMode)?.plan === true;
+  }
+
+  function finish(runId: string, status: RunStatus, blocks: Blocks): void {
+    if (hasEnded(runId)) return;
+    const text = close(runId, status, blocks);
+    if (status !== "success")
+      transcript.add({ kind: "finished", runId, status, ...mergeMark(runId) });
+    const wasActive = store.get().activeRunId === runId;
+    const succeeded = status === "success";
+    if (wasActive)
+      change({ activeRunId: undefined, activeRunStartedAt: undefined, queueHeld: !succeeded });
+    const planned = isPlanRun(runId);
+    if (planned && succeeded && isReadablePlan(text)) change({ planReady: { runId, text } });
+    if (!wasActive) return;
+    if (planned && store.get().queue.length > 0) change({ queueHeld: true });
+    else if (succeeded) onSuccess();
+  }
+
+  function fail(runId: string, { type: kind, ...error }: ErrorEvent): void {
+    transcript.add({ kind, runId, ...error, ...about(runId).profile, ...mergeMark(runId) });
+  }
+
+  function apply({ runId, event, ...blocks }: ChatRunEvent, isReplay = false): void {
+    switch (event.type) {
+      case "run_started":
+        if (event.model !== undefined) core.learn(runId, { model: event.model });
+        transcript.setRun(runId, (run) => ({ ...run, provider: event.provider }));
+        if (!isReplay && store.get().activeRunId === undefined && !hasEnded(runId))
+          change({ activeRunId: runId, activeRunStartedAt: Date.now() });
+        return;
+      case "text_delta":
+        return write(runId, event.text);
+      case "tool_call":
+        return step(runId, (run) => withStep(withStepsOver(run, providerOf(runId)), event));
+      case "tool_result":
+        return step(runId, (run) => withResult(run, event.ok));
+      case "todo":
+        return step(runId, (run) => ({
+          ...withStepsOver(run, providerOf(runId)),
+          todo: event.items,
+        }));
+      case "error":
+        return fail(runId, event);
+      case "rate_limited":
+        return transcript.add({
+          kind: "rateLimited",
+          runId,
+          ...(event.resetAt && { resetAt: event.resetAt }),
+          ...mergeMark(runId),
+        });
+      case "usage": {
+        const { inTok, outTok, cost } = event;
+        return transcript.add({ kind: "usage", runId, inTok, outTok, ...(cost && { cost }) });
+      }
+      case "context": {
+        const { meter } = store.get();
+        const { model } = about(runId);
+        return change({ meter: mergeContextMeter(meter, event, model, providerOf(runId)) });
+      }
+      case "compacted":
+        if (!isReplay && !hasEnded(runId)) transcript.add({ kind: "compacted", runId });
+        return;
+      case "run_finished":
+        return finish(runId, event.status, blocks);
+      case "approval_needed":
+      case "quota":
+        return;
+    }
+  }
+
+  /** Claims a run for this chat, with what has been heard of it. */
+  function own(runId: string): void {
+    if (owned.has(runId)) return;
+    owned.add(runId);
+    change({ planReady: undefined, planNotes: undefined });
+    if (core.taskId !== undefined) core.tasks.trackRun(runId, core.projectId, core.taskId);
+  }
+
+  return {
+    apply,
+    close,
+    hear(event: ChatRunEvent): void {
+      if (owned.has(event.runId)) apply(event);
+      else buffer.keep(event);
+    },
+    isOwned: (runId: string): boolean => owned.has(runId),
+    own,
+    /** Applies what came before the run was claimed. */
+    catchUp(runId: string): void {
+      for (const event of buffer.take(runId)) apply(event);
+    },
+    joinLate: (runId: string) => void joinedLate.add(runId),
+    /** Ends a run whose last words are partly known only to the history. */
+    complete(event: ChatRunEvent, words: string | undefined): void {
+      if (words !== undefined && !hasEnded(event.runId))
+        transcript.setRun(event.runId, (run) => ({ ...run, pending: words }));
+      apply(event);
+    },
+    /** Whether only the history knows all of the run's last words. */
+    lacksWords: (runId: string, event: RunEvent): boolean =>
+      event.type === "run_finished" && joinedLate.has(runId),
+  };
+}
