@@ -3,9 +3,10 @@ import type { TaskView } from "@app/shared/ipc/tasks";
 import { expect, test } from "vitest";
 import { createFakeBridge } from "../../dev-bridge/fake-bridge.ts";
 import { project, task } from "../../dev-bridge/worlds/work.ts";
+import { getApprovals } from "../approvals/approvals-model.ts";
 import { getProjectsModel } from "../projects/projects-model.ts";
 import { getTasksModel } from "./tasks-model.ts";
-import { orderTasks, projectTasks, selectedTask, taskKey } from "./tasks-state.ts";
+import { orderTasks, projectTasks, selectedTask, taskKey, taskNeedsUser } from "./tasks-state.ts";
 
 async function openModel(seed: Parameters<typeof createFakeBridge>[0] = {}) {
   const bridge = createFakeBridge({
@@ -66,6 +67,29 @@ test("follows a run to its task, and forgets the one reported longest ago", asyn
     event: { type: "run_finished", status: "success", sessionId: "s" },
   });
   expect([...state().unseen]).toEqual([taskKey("tet", "main")]);
+});
+
+test("a task whose AI asks for permission waits for the user, until it is answered", async () => {
+  const { bridge, tasks, state } = await openModel();
+  await tasks.ensureListed("bep");
+  const [, qr] = projectTasks(state(), "bep").tasks;
+  bridge.emit({
+    kind: "approval",
+    requestId: "a1",
+    runId: "r1",
+    tool: "Bash",
+    target: "npm install qrcode",
+    class: "install",
+    inside: true,
+    preset: "balanced",
+  });
+  expect(taskNeedsUser(state(), "bep", qr!)).toBe(false);
+  tasks.trackRun("r1", "bep", "qr");
+  expect(taskNeedsUser(state(), "bep", qr!)).toBe(true);
+  expect(tasks.focusRun("r1")).toBe(true);
+  expect(selectedTask(state(), "bep")?.id).toBe("qr");
+  await getApprovals(bridge).answer("a1", true);
+  expect(taskNeedsUser(state(), "bep", qr!)).toBe(false);
 });
 
 test("a closed task gives its place to the main one, and room for another", async () => {

@@ -6,6 +6,7 @@ import { attachOnce, modelFor } from "../../foundation/model.ts";
 import type { PageBridge } from "../../foundation/page-bridge.ts";
 import { createStore } from "../../foundation/store.ts";
 import type { Route } from "../../shell/routes.ts";
+import { getApprovals } from "../approvals/approvals-model.ts";
 import { getProjectsModel } from "../projects/projects-model.ts";
 import { splitLooseProjects } from "../projects/projects-state.ts";
 import { applyTaskEvent, putTask, withEntry, withMember, withoutMember } from "./task-tree.ts";
@@ -50,6 +51,7 @@ export function createTasksModel(bridge: PageBridge) {
   const store = createStore(INITIAL_TASKS_STATE);
   const change = (part: Partial<TasksState>) => store.set((state) => ({ ...state, ...part }));
   const projects = getProjectsModel(bridge);
+  const approvals = getApprovals(bridge);
   const runTasks = new Map<string, TaskRef>();
   const listing = new Map<string, Promise<void>>();
   let summaryRequests = 0;
@@ -152,6 +154,19 @@ export function createTasksModel(bridge: PageBridge) {
     clearShownUnseen();
   }
 
+  /** Which tasks wait for a permission, by the runs that ask. */
+  function refreshApprovalTasks(): void {
+    const keys = new Set<string>();
+    for (const { runId } of approvals.store.get().items) {
+      const task = runTasks.get(runId);
+      if (task) keys.add(taskKey(task.projectId, task.taskId));
+    }
+    const { approvalTasks } = store.get();
+    const same =
+      keys.size === approvalTasks.size && [...keys].every((key) => approvalTasks.has(key));
+    if (!same) change({ approvalTasks: keys });
+  }
+
   function trackRun(runId: string, projectId: string, taskId: string): void {
     runTasks.delete(runId); // so that it stands last again
     runTasks.set(runId, { projectId, taskId });
@@ -159,6 +174,7 @@ export function createTasksModel(bridge: PageBridge) {
       if (runTasks.size <= RUN_TASK_MAP_MAX) break;
       runTasks.delete(oldest);
     }
+    refreshApprovalTasks();
   }
 
   function onTask(event: TaskEvent): void {
@@ -201,6 +217,22 @@ export function createTasksModel(bridge: PageBridge) {
     });
   }
 
+  function followApprovals(): void {
+    const pending = () =>
+      approvals.store
+        .get()
+        .items.map(({ requestId }) => requestId)
+        .join("|");
+    let seen = pending();
+    approvals.store.subscribe(() => {
+      const now = pending();
+      if (now === seen) return;
+      seen = now;
+      refreshApprovalTasks();
+      void refreshSummary();
+    });
+  }
+
   /** The open project, where projects are shown; anywhere else the last one that was. */
   function target(): string | undefined {
     const { route, lastOpened } = store.get();
@@ -223,6 +255,7 @@ export function createTasksModel(bridge: PageBridge) {
     attach: attachOnce(() => {
       bridge.onEvent(({ event }) => onEvent(event));
       followProjects();
+      followApprovals();
     }),
 
     setRoute(route: Route): void {
