@@ -32,6 +32,7 @@ export function OptionList({
   className,
   ...data
 }: OptionListProps) {
+  const inTabOrder = options.some((option) => option.value === value) ? value : options[0]?.value;
   return (
     <div
       {...dataPropsOf(data)}
@@ -44,6 +45,7 @@ export function OptionList({
           <OptionButton
             option={option}
             checked={option.value === value}
+            tab={option.value === inTabOrder}
             numbered={numbered}
             onChoose={onChoose}
           />
@@ -57,11 +59,13 @@ export function OptionList({
 export interface OptionButtonProps {
   readonly option: ListOption;
   readonly checked: boolean;
+  /** Whether the Tab key stops here. */
+  readonly tab: boolean;
   readonly numbered: boolean;
   readonly onChoose: (value: string) => void;
 }
 
-export function OptionButton({ option, checked, numbered, onChoose }: OptionButtonProps) {
+export function OptionButton({ option, checked, tab, numbered, onChoose }: OptionButtonProps) {
   const choose = () => onChoose(option.value);
   useControlProbe(option.text, choose);
   return (
@@ -71,7 +75,7 @@ export function OptionButton({ option, checked, numbered, onChoose }: OptionButt
       className="option"
       aria-label={option.text}
       aria-checked={checked}
-      tabIndex={checked ? 0 : -1}
+      tabIndex={tab ? 0 : -1}
       data-option={option.value}
       onClick={choose}
     >

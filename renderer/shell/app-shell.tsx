@@ -7,6 +7,7 @@ import { TextProvider } from "../foundation/text.tsx";
 import type { Translator } from "../foundation/translator.ts";
 import { classNames } from "../kit/class-names.ts";
 import { PageTitle } from "../kit/text.tsx";
+import { routeApprovalFocus } from "../workspace/approvals/approval-routing.ts";
 import { AppErrorDialog } from "./app-error-dialog.tsx";
 import { AppRail } from "./app-rail.tsx";
 import { brandTokenStyle, useBrandTokens } from "./brand-tokens.ts";
@@ -44,6 +45,7 @@ export function AppShell({ bridge, brand, t, screens }: AppShellProps) {
   useBrandTokens(brand.colors);
   useShellEvents(bridge, navigate, setErrorCategory, setHeldSent);
   useOpenBuses(bridge, brand, navigate);
+  useEffect(() => routeApprovalFocus(bridge, navigate), [bridge, navigate]);
 
   const actions = useMemo(() => feedbackActions(bridge), [bridge]);
   const style = useMemo(

@@ -53,16 +53,6 @@ function createChatModel(bridge: PageBridge, projectId: string, taskId?: string)
   let isLoading = taskId !== undefined;
   let isMerging = false;
 
-  let scrolling: ReturnType<typeof setTimeout> | undefined;
-  /** After the view has drawn what is new. */
-  function scrollToLatest(): void {
-    clearTimeout(scrolling);
-    scrolling = setTimeout(() => {
-      const area = document.querySelector(`[data-chat-scroll="${CSS.escape(scrollKey)}"]`);
-      if (area) area.scrollTop = area.scrollHeight;
-    });
-  }
-
   function apply(event: AppEvent): void {
     if (event.kind === "logins") void accounts.load(true);
     if (event.kind === "chat" && event.projectId === projectId && event.taskId === taskId)
@@ -97,8 +87,7 @@ function createChatModel(bridge: PageBridge, projectId: string, taskId?: string)
   function endLoading(): void {
     isLoading = false;
     for (const { event } of history.release()) apply(event);
-    change({ awayFromLatest: undefined });
-    scrollToLatest();
+    change({ loaded: true, awayFromLatest: undefined });
   }
 
   return {
@@ -135,13 +124,6 @@ function createChatModel(bridge: PageBridge, projectId: string, taskId?: string)
         });
       team.attach();
       team.store.subscribe(followTeam);
-      let { cards } = store.get();
-      store.subscribe(() => {
-        const { cards: now, awayFromLatest } = store.get();
-        if (now === cards) return;
-        cards = now;
-        if (!awayFromLatest) scrollToLatest();
-      });
       approvals.onAnswered((item, allowed) => {
         if (item.questions || !(runs.isOwned(item.runId) || teamCards.runIds().has(item.runId)))
           return;
@@ -150,6 +132,8 @@ function createChatModel(bridge: PageBridge, projectId: string, taskId?: string)
       registerQueueCount(() => store.get().queue.length);
     }),
 
+    /** The teams that were called from this chat. */
+    teamRunIds: teamCards.runIds,
     wantsComposerFocus: (): boolean =>
       taskId !== undefined && tasks.wantsComposerFocus(projectId, taskId),
     composerFocused(): void {
@@ -162,10 +146,7 @@ function createChatModel(bridge: PageBridge, projectId: string, taskId?: string)
       if (away !== (store.get().awayFromLatest ?? false))
         change({ awayFromLatest: away || undefined });
     },
-    scrollLatest(): void {
-      change({ awayFromLatest: undefined });
-      scrollToLatest();
-    },
+    scrollLatest: () => change({ awayFromLatest: undefined }),
 
     ...help,
     send: sending.send,

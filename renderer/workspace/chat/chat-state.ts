@@ -139,6 +139,8 @@ export interface QueuedMessage extends SentRequest {
 export type WaitingReason = "turn" | "merge";
 
 export interface ChatState {
+  /** The accounts and what was said before have been asked for. */
+  readonly loaded: boolean;
   readonly profiles: readonly ProfileView[];
   readonly profileId?: string;
   /** The account that a new chat would take. */
@@ -195,6 +197,7 @@ export interface ChatState {
 }
 
 export const INITIAL_CHAT_STATE: ChatState = {
+  loaded: false,
   profiles: [],
   models: {},
   cards: [],

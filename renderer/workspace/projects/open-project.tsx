@@ -8,6 +8,7 @@ import { Button } from "../../kit/button.tsx";
 import { Icon, type IconName } from "../../kit/icon.tsx";
 import { Tabs } from "../../kit/tabs.tsx";
 import { Text } from "../../kit/text.tsx";
+import { TaskChat } from "../chat/task-chat.tsx";
 import { getTasksModel } from "../tasks/tasks-model.ts";
 import { selectedTask, taskTitle } from "../tasks/tasks-state.ts";
 import { getSavePointsModel } from "./save-points-model.ts";
@@ -50,6 +51,15 @@ export function OpenProject({ bridge, project, locale, initialTab, ...ways }: Op
         )}
         {tab === "savePoints" && (
           <SavePoints bridge={bridge} projectId={project.id} locale={locale} />
+        )}
+        {tab === "chat" && task && (
+          <TaskChat
+            key={task.id}
+            bridge={bridge}
+            projectId={project.id}
+            taskId={task.id}
+            locale={locale}
+          />
         )}
         {tab === "chat" && !task && (
           <div className="save-points">

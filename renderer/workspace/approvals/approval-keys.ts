@@ -1,0 +1,42 @@
+import { APPROVAL_ROW_NUMBERS, type ApprovalRow } from "./approvals-state.ts";
+
+/** Where a key was pressed: in the decline field, in the panel, nowhere in particular, elsewhere. */
+export type KeyTarget = "field" | "panel" | "nowhere" | "other";
+
+export type ApprovalKeyAction =
+  | { readonly kind: "choose" | "focus"; readonly row: ApprovalRow }
+  | { readonly kind: "deny" | "submitDeny" };
+
+export interface ApprovalKey {
+  readonly key: string;
+  readonly target: KeyTarget;
+  readonly row: ApprovalRow;
+  readonly rows: readonly ApprovalRow[];
+  /** Control, Meta or Alt was held. */
+  readonly modifier: boolean;
+  /** The request has only just come: the key may have been meant for something else. */
+  readonly grace: boolean;
+}
+
+export function keyTarget(target: EventTarget | null, panel: Element | null): KeyTarget {
+  if (!(target instanceof Element)) return "nowhere";
+  const { body, documentElement } = target.ownerDocument;
+  if (target.closest("[data-approval-deny-field]")) return "field";
+  if (target === body || target === documentElement) return "nowhere";
+  return panel?.contains(target) ? "panel" : "other";
+}
+
+const ANSWERING: readonly string[] = ["Escape", "Enter", "1", "2", "3"];
+
+export function approvalKeyAction(press: ApprovalKey): ApprovalKeyAction | undefined {
+  const { key, target, row, rows, modifier, grace } = press;
+  if (modifier || target === "other" || (grace && ANSWERING.includes(key))) return undefined;
+  if (key === "Escape") return { kind: "deny" };
+  if (target === "field") return key === "Enter" ? { kind: "submitDeny" } : undefined;
+  const numbered = rows.find((offered) => String(APPROVAL_ROW_NUMBERS[offered]) === key);
+  if (numbered) return { kind: "choose", row: numbered };
+  if (key === "Enter") return target === "nowhere" ? undefined : { kind: "choose", row };
+  const step = key === "ArrowDown" ? 1 : key === "ArrowUp" ? -1 : 0;
+  const next = rows[rows.indexOf(row) + step];
+  return step !== 0 && next ? { kind: "focus", row: next } : undefined;
+}

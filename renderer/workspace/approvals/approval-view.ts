@@ -1,0 +1,162 @@
+import { approvalKeyAction, keyTarget, type ApprovalKeyAction } from "./approval-keys.ts";
+import type { ApprovalsModel } from "./approvals-model.ts";
+import {
+  approvalRows,
+  firstPendingRequest,
+  panelStateOf,
+  type ApprovalItem,
+} from "./approvals-state.ts";
+import { approvalFocusOwners, type FocusRegistration } from "./focus-owners.ts";
+import { scrollIntoChatMiddle } from "./run-focus.ts";
+
+/** A request that has just come must not be answered by a key that was meant for something else. */
+const APPROVAL_KEY_GRACE_MS = 600;
+
+let views = 0;
+
+export interface ApprovalViewOptions {
+  /** Only this run's requests. */
+  readonly runId?: string;
+  readonly now?: () => number;
+}
+
+export type ApprovalView = ReturnType<typeof createApprovalView>;
+
+/** The keys, the focus and the sight of one approval area, for as long as it stands. */
+export function createApprovalView(
+  approvals: ApprovalsModel,
+  { runId, now = Date.now }: ApprovalViewOptions = {},
+) {
+  const id = `view-${(views += 1)}`;
+  const { store } = approvals;
+  let shown: string | undefined;
+  let shownAt = 0;
+  let focused = "";
+  let focusing: ReturnType<typeof setTimeout> | undefined;
+  let watching: ReturnType<typeof setTimeout> | undefined;
+  let inSight = true;
+  let observer: IntersectionObserver | undefined;
+  let registration: FocusRegistration | undefined;
+
+  const first = (): ApprovalItem | undefined => firstPendingRequest(store.get(), runId)?.item;
+  const panelOf = (requestId: string) =>
+    document.querySelector(`[data-approval-request="${CSS.escape(requestId)}"]`);
+
+  function focusTarget(item: ApprovalItem): HTMLElement | null {
+    const panel = panelOf(item.requestId);
+    if (!panel) return null;
+    if (item.questions)
+      return panel.querySelector("[data-question-list] :is([role=radio], [role=checkbox])");
+    const { denyOpen, row } = panelStateOf(store.get(), item.requestId, item.class);
+    return panel.querySelector(
+      denyOpen ? "[data-approval-deny-field]" : `[data-approval-actions] [data-option="${row}"]`,
+    );
+  }
+
+  /** After the panel has been drawn. */
+  function focusSoon(): void {
+    clearTimeout(focusing);
+    focusing = setTimeout(() => {
+      const item = first();
+      if (item) focusTarget(item)?.focus({ preventScroll: true });
+    });
+  }
+
+  const tellWaiting = () =>
+    registration?.setWaiting(shown !== undefined && !inSight && document.hasFocus());
+
+  function watch(): void {
+    observer?.disconnect();
+    clearTimeout(watching);
+    inSight = true;
+    tellWaiting();
+    if (shown === undefined) return;
+    const requestId = shown;
+    watching = setTimeout(() => {
+      const panel = panelOf(requestId);
+      if (!panel) return;
+      observer = new IntersectionObserver((entries) => {
+        inSight = entries.at(-1)?.isIntersecting ?? true;
+        tellWaiting();
+      });
+      observer.observe(panel);
+    });
+  }
+
+  function follow(): void {
+    const item = first();
+    if (item?.requestId !== shown) {
+      shown = item?.requestId;
+      shownAt = now();
+      watch();
+    }
+    const panel = item && panelStateOf(store.get(), item.requestId, item.class);
+    const wanted = panel ? `${panel.requestId} ${panel.row} ${panel.denyOpen}` : "";
+    if (wanted === focused) return;
+    focused = wanted;
+    if (item) focusSoon();
+    else clearTimeout(focusing);
+  }
+
+  function perform(requestId: string, action: ApprovalKeyAction): void {
+    switch (action.kind) {
+      case "choose":
+        return approvals.choose(requestId, action.row);
+      case "focus":
+        return approvals.focusRow(requestId, action.row);
+      case "deny":
+        return void approvals.deny(requestId);
+      case "submitDeny":
+        return approvals.submitDeny(requestId);
+    }
+  }
+
+  function onKeyDown(event: KeyboardEvent): void {
+    if (event.defaultPrevented || event.isComposing) return;
+    follow(); // another view may have answered the request before this one, by the same key
+    const item = first();
+    if (!item || (item.questions && event.key !== "Escape")) return;
+    const action = approvalKeyAction({
+      key: event.key,
+      target: keyTarget(event.target, panelOf(item.requestId)),
+      row: panelStateOf(store.get(), item.requestId, item.class).row,
+      rows: approvalRows(item),
+      modifier: event.ctrlKey || event.metaKey || event.altKey,
+      grace: now() - shownAt < APPROVAL_KEY_GRACE_MS,
+    });
+    if (!action) return;
+    event.preventDefault();
+    perform(item.requestId, action);
+  }
+
+  return {
+    id,
+    /** Brings the request before the user's eyes and hands. */
+    reveal(): void {
+      const panel = shown === undefined ? null : panelOf(shown);
+      if (panel && !scrollIntoChatMiddle(panel)) panel.scrollIntoView({ block: "center" });
+      focusSoon();
+    },
+    load: async () => {},
+    attach(): () => void {
+      registration = approvalFocusOwners(approvals).register(id);
+      const unsubscribe = store.subscribe(follow);
+      document.addEventListener("keydown", onKeyDown);
+      window.addEventListener("focus", tellWaiting);
+      window.addEventListener("blur", tellWaiting);
+      follow();
+      return () => {
+        unsubscribe();
+        document.removeEventListener("keydown", onKeyDown);
+        window.removeEventListener("focus", tellWaiting);
+        window.removeEventListener("blur", tellWaiting);
+        clearTimeout(focusing);
+        clearTimeout(watching);
+        observer?.disconnect();
+        shown = undefined;
+        focused = "";
+        registration?.remove();
+      };
+    },
+  };
+}
