@@ -1,17 +1,7 @@
 import type { Shell, Window } from "@app/shell/shell";
+import type { Messages } from "../brand/messages.ts";
 import type { BusyCounts } from "../shutdown/quit-question.ts";
 import type { RecoveryChoice } from "./recovery.ts";
-
-/** A text of the brand's default locale; a missing one shows its key. */
-export type Say = (key: string, values?: Readonly<Record<string, string | number>>) => string;
-
-export function createSay(messages: Readonly<Record<string, string>>): Say {
-  return (key, values = {}) =>
-    Object.entries(values).reduce(
-      (text, [name, value]) => text.replaceAll(`{${name}}`, String(value)),
-      Object.hasOwn(messages, key) ? messages[key]! : key,
-    );
-}
 
 export interface Boxes {
   /** True only when the user allowed the preview. */
@@ -21,7 +11,11 @@ export interface Boxes {
 }
 
 /** The boxes that the main process puts itself, over the main window while it exists. */
-export function createBoxes(shell: Shell, mainWindow: () => Window | undefined, say: Say): Boxes {
+export function createBoxes(
+  shell: Pick<Shell, "messageBox">,
+  mainWindow: () => Window | undefined,
+  say: Messages,
+): Boxes {
   const over = () => {
     const parent = mainWindow();
     return parent && !parent.destroyed() ? { parent } : {};

@@ -10,7 +10,7 @@ export type RecoveryChoice = "reload" | "openLogs" | "quit";
 export interface RecoveryDeps {
   reload(): void;
   ask(): Promise<RecoveryChoice>;
-  openLogs(): Promise<void>;
+  openLogs(): Promise<unknown>;
   quit(): void;
   readonly log: Logger;
   now(): number;

@@ -1,13 +1,5 @@
-import { SETUP_ITEMS } from "@app/shared/ipc/formats";
 import type { ProviderId } from "@app/shared/runs/run-events";
-
-/** What an install of this process came to. */
-export interface InstallResult {
-  readonly item: string;
-  readonly code: number | null;
-  readonly missing: boolean;
-  readonly at: string;
-}
+import type { InstallResult } from "../setup/installs.ts";
 
 export interface RunSummary {
   readonly runId: string;
@@ -33,15 +25,10 @@ const safe = (value: unknown): string =>
 
 function setupLines(installs: readonly InstallResult[]): string[] {
   return installs
-    .filter(
-      ({ item, code, at }) =>
-        (SETUP_ITEMS as readonly string[]).includes(item) &&
-        (code === null || Number.isInteger(code)) &&
-        SETUP_AT.test(at),
-    )
+    .filter(({ at }) => SETUP_AT.test(at))
     .map(
-      ({ item, code, missing, at }) =>
-        `setup_${item}: exit=${code ?? "none"} missing=${missing ? "yes" : "no"} at=${at}`,
+      ({ item, code = "none", missing, at }) =>
+        `setup_${item}: exit=${code} missing=${missing ? "yes" : "no"} at=${at}`,
     );
 }
 

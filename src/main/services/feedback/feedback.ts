@@ -2,7 +2,8 @@ import type { Handlers } from "@app/shared/ipc/channels";
 import type { Logger } from "@app/shared/log";
 import type { ProviderId } from "@app/shared/runs/run-events";
 import { diagnosticsBlock } from "./diagnostics.ts";
-import type { InstallResult, RunSummary } from "./diagnostics.ts";
+import type { InstallResult } from "../setup/installs.ts";
+import type { RunSummary } from "./diagnostics.ts";
 
 export interface FeedbackService {
   collect(projectId?: string): Promise<string>;
@@ -17,7 +18,8 @@ export interface FeedbackDeps {
   cliVersions(): Promise<Readonly<Record<ProviderId, string | null>>>;
   /** The project, or null; only whether it exists matters here. */
   getProject(id: string): Promise<object | null>;
-  runSummary(projectId: string): Promise<RunSummary | null>;
+  /** The team run of a project; missing where there are no teams. */
+  runSummary?(projectId: string): Promise<RunSummary | null>;
   readonly clipboard: { writeText(text: string): Promise<void> };
   testerGroup(): string | undefined;
   openExternal(url: string): Promise<boolean>;
@@ -31,7 +33,7 @@ export function createFeedbackService(deps: FeedbackDeps): FeedbackService {
     return diagnosticsBlock({
       version,
       buildId,
-      run: project && projectId !== undefined ? await deps.runSummary(projectId) : null,
+      run: (project && projectId && (await deps.runSummary?.(projectId))) || null,
       systemVersion: deps.windowsVersion(),
       cliVersions: await deps.cliVersions(),
       installs: deps.setupResults?.() ?? [],

@@ -63,7 +63,9 @@ export function createHomeService(deps: HomeDeps): HomeService {
 
   const once = () => (rotation ??= serialized(file, rotate));
   return {
-    start: async () => void (await once()),
+    async start() {
+      await once();
+    },
     async get() {
       const previousStartAt = await once();
       return previousStartAt === undefined ? {} : { previousStartAt };

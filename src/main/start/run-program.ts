@@ -1,0 +1,154 @@
+import type { Contents, Shell, Window } from "@app/shell/shell";
+import { createMessages } from "../brand/messages.ts";
+import { dropComingSoon, windowIconPath } from "../brand/pack.ts";
+import type { BrandPack } from "../brand/pack.ts";
+import { errorName } from "../headless/agents/error-name.ts";
+import { registerIpc } from "../ipc/frame.ts";
+import type { IpcHandlers } from "../ipc/frame.ts";
+import { createRequestRegistry } from "../ipc/request-registry.ts";
+import type { AppLogger } from "../log/logger.ts";
+import { createUnreadableHandlers } from "../services/store/unreadable-handlers.ts";
+import { trackChildren } from "../shutdown/child-tracker.ts";
+import { armHardExit, createShutdownGate } from "../shutdown/gate.ts";
+import type { ShutdownGate } from "../shutdown/gate.ts";
+import { createQuitAsk, createQuitHandlers } from "../shutdown/quit-question.ts";
+import { createBoxes } from "../window/boxes.ts";
+import type { Boxes } from "../window/boxes.ts";
+import { createDesktopPorts } from "../window/desktop-ports.ts";
+import { createMainWindow, mainWindowTarget } from "../window/main-window.ts";
+import { createRendererRecovery } from "../window/recovery.ts";
+import { createApp } from "../wire/app.ts";
+import { appHandlers } from "./app-handlers.ts";
+import type { EventBus } from "./event-bus.ts";
+import { PROGRAM_DIR, inProgram, readBuildInfo } from "./program-folder.ts";
+
+/** What belongs to the process rather than to any service. */
+export interface ProcessState {
+  log?: AppLogger;
+  mainWindow?: Window;
+  gate?: ShutdownGate;
+}
+
+export interface Program {
+  readonly state: ProcessState;
+  readonly brand: BrandPack;
+  readonly appDataDir: string;
+  readonly packaged: boolean;
+  readonly shell: Shell;
+  readonly events: EventBus;
+  /** The main window's page, while there is one. */
+  pageOf(): Contents | undefined;
+  readonly log: AppLogger;
+}
+
+/**
+ * Builds the services and opens the window. Nothing here waits, so no request and no quit can come
+ * before everything that they need is there.
+ */
+export function runProgram(program: Program): void {
+  const { state, brand, appDataDir, packaged, shell, events, pageOf, log } = program;
+  const build = readBuildInfo(log);
+  const mainWindow = () => state.mainWindow;
+  const say = createMessages([brand.messages[brand.defaultLocale] ?? {}]);
+  const boxes = createBoxes(shell, mainWindow, say);
+  const desktop = createDesktopPorts({ shell, brand, mainWindow, boxes, log });
+
+  const { openExternal, openPath } = desktop;
+
+  const children = trackChildren();
+  const app = createApp({
+    brand,
+    programDir: PROGRAM_DIR,
+    appDataDir,
+    build,
+    env: process.env,
+    desktop,
+    emit: events.emit,
+    log,
+    wrapPlatform: (platform) => children.wrap(platform),
+  });
+  const gate = createShutdownGate({ shutdown: app.shutdown, leftovers: children.live, log });
+  state.gate = gate;
+  holdQuitUntilDone(shell, gate);
+
+  const quitAsk = createQuitAsk({
+    busy: app.busy,
+    rendererGone: () => pageOf()?.crashed() ?? true,
+    harness: false,
+    shuttingDown: () => gate.running || gate.done,
+    send: () => events.emit({ kind: "quit" }),
+    closeWindow: () => state.mainWindow?.close(),
+    native: (counts) => boxes.quitQuestion(counts),
+    log,
+  });
+
+  const handlers: IpcHandlers = {
+    ...appHandlers({ brand, build, platform: process.platform, log, openExternal, openPath }),
+    ...createUnreadableHandlers({
+      openPath: async (dir) => (await shell.openPath(dir)) === "",
+    }),
+    ...createQuitHandlers({ busy: app.busy, ask: quitAsk }),
+    ...app.handlers,
+  };
+  dropComingSoon(handlers, brand.comingSoon);
+  const requests = createRequestRegistry();
+  registerIpc(requests, handlers, {
+    log,
+    isTrustedSender: (sender) => sender === pageOf(),
+    strictResponses: !packaged,
+  });
+
+  const window = openWindow(program, boxes);
+  state.mainWindow = window;
+  requests.serve(window.contents);
+  window.onClose(() => quitAsk.onClose());
+  window.on("focus", () => {
+    app.accounts.refreshStale().catch((error) => {
+      log.warn("accounts_focus_refresh_failed", { name: errorName(error) });
+    });
+  });
+  window.on("closed", () => {
+    delete state.mainWindow;
+    shell.quit();
+  });
+  const rendererDir = inProgram("dist", "renderer");
+  const target = mainWindowTarget({ packaged, env: process.env, rendererDir });
+  // The first picture comes first; the background work can wait for it.
+  void window.contents.load(target).then(() => app.startup());
+}
+
+/** The main window, which comes back by itself when its page is lost. */
+function openWindow({ brand, shell, pageOf, log }: Program, boxes: Boxes): Window {
+  const icon = windowIconPath(inProgram("brand"), process.platform);
+  if (icon === undefined) log.warn("brand_icon_missing");
+  const window = createMainWindow(shell, {
+    title: brand.productName,
+    icon,
+    background: brand.colors.background,
+    bridge: inProgram("dist", "bridge", "app.js"),
+  });
+  const recovery = createRendererRecovery({
+    reload: () => pageOf()?.reload(),
+    ask: boxes.windowFailure,
+    openLogs: () => shell.openPath(log.dir),
+    quit: () => shell.quit(),
+    log,
+    now: Date.now,
+  });
+  window.contents.on("loaded", () => log.info("renderer_loaded"));
+  window.contents.on("loadFailed", recovery.onFailLoad);
+  window.contents.on("gone", recovery.onGone);
+  return window;
+}
+
+/** The first request to quit starts the shutdown; the program ends when that is through. */
+function holdQuitUntilDone(shell: Shell, gate: ShutdownGate): void {
+  let armed = false;
+  shell.onBeforeQuit(() => {
+    if (!armed) armHardExit(() => process.exit(0));
+    armed = true;
+    if (gate.done) return true;
+    if (!gate.running) void gate.run().then(() => shell.quit());
+    return false;
+  });
+}

@@ -1,0 +1,135 @@
+import { ruleBlockTag, teamBlockTag } from "@app/core/prompt/block-tags";
+import { productGuideNote } from "@app/core/prompt/guide-note";
+import { rulesBlock } from "@app/core/rules/rule-pack";
+import type { RulePack } from "@app/core/rules/rule-pack";
+import type { Handlers } from "@app/shared/ipc/channels";
+import { createRunModes } from "../headless/agents/run-modes.ts";
+import { errorName } from "../headless/agents/error-name.ts";
+import type { RunnerDeps } from "../headless/agents/project-runner.ts";
+import { createChatGit } from "../headless/git/chat-git.ts";
+import { createChat } from "../services/chat/chat.ts";
+import { createChatRunner } from "../services/chat/chat-runner.ts";
+import { createChatHistory } from "../services/chat/history.ts";
+import { TASKS_FILE, createTaskStore } from "../services/tasks/task-store.ts";
+import { toTaskView } from "../services/tasks/task-view.ts";
+import { createTasksApi } from "../services/tasks/tasks-api.ts";
+import type { TasksApi } from "../services/tasks/tasks-api.ts";
+import type { Accounts } from "./accounts.ts";
+import type { Agents } from "./agents.ts";
+import type { Approvals } from "./approvals.ts";
+import type { Core } from "./core.ts";
+import type { Projects } from "./projects.ts";
+
+export interface ChatParts {
+  readonly projects: Projects;
+  readonly agents: Agents;
+  readonly accounts: Accounts;
+  readonly approvals: Approvals;
+  readonly runs: RunnerDeps;
+  readonly pack: RulePack;
+}
+
+/** The tasks of the projects, and the chats in which the AI works on them. */
+export function wireChats(core: Core, parts: ChatParts) {
+  const { appFolder, brand, emit, inData, lock, log, machine, messages } = core;
+  const { projects, repo, rules } = parts.projects;
+  const { accounts, runRegistry } = parts.accounts;
+  const { bridges, notifyTask, preset } = parts.approvals;
+
+  let api: TasksApi | undefined;
+  const announce = (projectId: string, taskId: string) => api?.announce(projectId, taskId);
+  const store = createTaskStore({
+    file: inData(TASKS_FILE),
+    log,
+    changed(projectId, record, gone) {
+      if (!gone) return announce(projectId, record.id);
+      const task = toTaskView(record, { running: false });
+      return emit({ kind: "task", projectId, task, closed: true });
+    },
+  });
+  const history = createChatHistory({ dir: inData("chats"), log });
+
+  const teamTag = teamBlockTag(brand.companyName);
+  const guideNote = guideNoteOf(core);
+  const chat = createChat({
+    getProject: (id) => projects.get(id),
+    isAdopting: (id) => projects.isAdopting(id),
+    ensureRepo: ({ path }) => repo.ensure(path),
+    registry: runRegistry,
+    runModes: createRunModes({ preset }),
+    runner: createChatRunner({
+      runs: parts.runs,
+      teamTag,
+      ...(guideNote !== undefined && { guideNote }),
+      rulesBlock: async ({ path }) =>
+        rulesBlock(parts.pack, "lead", "light", await rules.read(path)),
+    }),
+    appFolder,
+    git: (folder) => createChatGit(machine.platform, folder),
+    lock,
+    messages,
+    tasks: {
+      store,
+      history,
+      changed: announce,
+      ended: (projectId, taskId, status) =>
+        notifyTask({ kind: "done", projectId, taskId, failed: status === "error" }),
+    },
+    teamTag,
+    rules: { tag: ruleBlockTag(brand.companyName), store: rules },
+    quota: {
+      mark: (profileId, resetAt) => accounts.markQuota(profileId, resetAt),
+      clear: (profileId) => accounts.clearQuota(profileId),
+    },
+    login: {
+      mark: (profileId) => accounts.markLogin(profileId),
+      clear: (profileId, seen) => accounts.clearLogin(profileId, seen),
+      seen: (profileId) => accounts.loginMark(profileId),
+    },
+    observedModel: (profileId, model) => parts.agents.registry.setObservedModel(profileId, model),
+    emit,
+    log,
+  });
+
+  /** The projects with a chat that waits for the user's permission. */
+  const approvalProjects = () =>
+    new Set(Array.from(bridges.waitingRuns(), (runId) => chat.projectOfRun(runId) ?? []).flat());
+  api = createTasksApi({
+    store,
+    history,
+    archive: history,
+    running: chat.running,
+    runningProjects: chat.runningProjects,
+    activeRuns: chat.taskRuns,
+    approvalProjects,
+    projectExists: async (id) => (await projects.get(id)) !== null,
+    isLoose: async (id) => (await projects.get(id))?.loose === true,
+    hiddenProjects: () => projects.hiddenIds(),
+    emit,
+    log,
+  });
+  const { handlers } = api;
+  const tasksHistory: Handlers<"tasks.history"> = {
+    /** A page that builds a chat anew has forgotten what its AI waits for; others ignore repeats. */
+    async "tasks.history"(request) {
+      bridges.announcePending();
+      return handlers["tasks.history"](request);
+    },
+  };
+  return { store, history, chat, handlers: { ...chat.handlers, ...handlers, ...tasksHistory } };
+}
+
+/** Where the AI reads about the program itself; chats do without when the brand names no such place. */
+function guideNoteOf({ brand, build, log }: Core): string | undefined {
+  try {
+    return productGuideNote({
+      productName: brand.productName,
+      appVersion: build.version,
+      guideIndexUrl: brand.urls.guideIndex ?? "",
+      guideUrl: brand.urls.guide ?? "",
+    });
+  } catch (error) {
+    log.warn("chat_guide_note_failed", { name: errorName(error) });
+    return undefined;
+  }
+}

@@ -1,0 +1,17 @@
+import type { Logins } from "../services/accounts/login-memory.ts";
+import type { ChatService } from "../services/chat/chat.ts";
+import type { ChatHistory } from "../services/chat/history.ts";
+import type { SetupService } from "../services/setup/setup.ts";
+import type { TaskStore } from "../services/tasks/task-store.ts";
+
+/**
+ * Services that others need but that are made after them. Until all of them stand, nobody works yet:
+ * a port that asks for one that is missing answers as if there were nothing to tell.
+ */
+export interface Later {
+  logins?: Logins;
+  setup?: SetupService;
+  tasks?: TaskStore;
+  history?: ChatHistory;
+  chat?: ChatService;
+}

@@ -1,0 +1,21 @@
+import type { Env, PlatformPort } from "@app/platform/port";
+import type { BrandPack } from "../brand/pack.ts";
+import type { AppLogger } from "../log/logger.ts";
+import type { Emit } from "../start/event-bus.ts";
+import type { BuildInfo } from "../start/program-folder.ts";
+import type { DesktopPorts } from "../window/desktop-ports.ts";
+
+/** What the process gives to the services. */
+export interface AppOptions {
+  readonly brand: BrandPack;
+  /** The folder that holds the brand, the templates and the scripts. */
+  readonly programDir: string;
+  readonly appDataDir: string;
+  readonly build: BuildInfo;
+  readonly env: Env;
+  readonly desktop: DesktopPorts;
+  readonly emit: Emit;
+  readonly log: AppLogger;
+  /** Sees every child process that the services start. */
+  wrapPlatform(platform: PlatformPort): PlatformPort;
+}

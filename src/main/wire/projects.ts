@@ -1,0 +1,73 @@
+import { createFileHandlers, createFiles } from "../services/files/files.ts";
+import { createProjectHandlers } from "../services/projects/project-handlers.ts";
+import { createProjectRepo } from "../services/projects/project-repo.ts";
+import { createProjectsService } from "../services/projects/projects.ts";
+import { createRulesStore } from "../services/projects/rules-store.ts";
+import { createNodeFileStore } from "../services/store/node-file-store.ts";
+import type { TaskStore } from "../services/tasks/task-store.ts";
+import type { Core } from "./core.ts";
+import type { Later } from "./later.ts";
+
+export type Projects = ReturnType<typeof wireProjects>;
+
+/** The user's projects, their save points, their files and their rules for the AI. */
+export function wireProjects(core: Core, later: Later) {
+  const { brand, folders, appFolder, desktop, files, machine, messages, secrets, log } = core;
+  const { platform } = machine;
+  const projects = createProjectsService({
+    internalProject: () => null,
+    platform,
+    workspaceDir: async () => (await core.settings.get()).workspaceDir,
+    registryFile: core.inData("projects.json"),
+    templatesDir: core.inProgram("templates"),
+    brandDir: core.inProgram("brand"),
+    locale: brand.defaultLocale,
+    brand: folders,
+    secrets,
+    picker: desktop,
+    files: createNodeFileStore(),
+    pythonOk: async () => (await later.setup?.runCheck("python"))?.state === "ok",
+    messages,
+    cleanup: {
+      trash: (folder) => desktop.trashItem(folder),
+      history: { removeProject: async (id) => later.history?.removeProject(id) },
+      tasks: { dropProject: async (id) => later.tasks?.dropProject(id) },
+    },
+    log,
+  });
+  return {
+    projects,
+    repo: createProjectRepo({ platform, brand: folders, files, log }),
+    rules: createRulesStore({ appFolder, log }),
+  };
+}
+
+/** The requests about projects. They ask the tasks and chats whether anything still works there. */
+export function projectHandlers(
+  core: Core,
+  { projects }: Projects,
+  tasks: TaskStore,
+  later: Later,
+) {
+  const { desktop, log } = core;
+  const openPath = (target: string) => desktop.openPath(target);
+  return {
+    ...createProjectHandlers({
+      projects,
+      looseTasks: tasks,
+      activity: {
+        copyTasks: async (projectId) =>
+          (await tasks.list(projectId))
+            .filter(({ place }) => place === "copy")
+            .map(({ id }) => ({ id, merge: "idle" })),
+        chatRuns: (projectId) => later.chat?.running(projectId) ?? [],
+        teamActive: () => false,
+        previewRunning: () => false,
+        heldPosts: async () => 0,
+      },
+      openPath,
+      log,
+    }),
+    ...createFileHandlers(createFiles({ projects, log, openPath })),
+  };
+}
