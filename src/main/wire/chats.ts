@@ -20,6 +20,8 @@ import type { Approvals } from "./approvals.ts";
 import type { Core } from "./core.ts";
 import type { Projects } from "./projects.ts";
 
+export type Chats = ReturnType<typeof wireChats>;
+
 export interface ChatParts {
   readonly projects: Projects;
   readonly agents: Agents;

@@ -4,7 +4,7 @@ import { createProjectRepo } from "../services/projects/project-repo.ts";
 import { createProjectsService } from "../services/projects/projects.ts";
 import { createRulesStore } from "../services/projects/rules-store.ts";
 import { createNodeFileStore } from "../services/store/node-file-store.ts";
-import type { TaskStore } from "../services/tasks/task-store.ts";
+import type { Chats } from "./chats.ts";
 import type { Core } from "./core.ts";
 import type { Later } from "./later.ts";
 
@@ -43,24 +43,19 @@ export function wireProjects(core: Core, later: Later) {
 }
 
 /** The requests about projects. They ask the tasks and chats whether anything still works there. */
-export function projectHandlers(
-  core: Core,
-  { projects }: Projects,
-  tasks: TaskStore,
-  later: Later,
-) {
-  const { desktop, log } = core;
+export function projectHandlers({ desktop, log }: Core, { projects }: Projects, chats: Chats) {
+  const { chat, store } = chats;
   const openPath = (target: string) => desktop.openPath(target);
   return {
     ...createProjectHandlers({
       projects,
-      looseTasks: tasks,
+      looseTasks: store,
       activity: {
         copyTasks: async (projectId) =>
-          (await tasks.list(projectId))
+          (await store.list(projectId))
             .filter(({ place }) => place === "copy")
             .map(({ id }) => ({ id, merge: "idle" })),
-        chatRuns: (projectId) => later.chat?.running(projectId) ?? [],
+        chatRuns: (projectId) => chat.running(projectId),
         teamActive: () => false,
         previewRunning: () => false,
         heldPosts: async () => 0,
