@@ -44,9 +44,28 @@ async function startApp(shell = shellOf(true)): Promise<WriterGrant | null> {
 }
 
 test("a second start quits without a trace", async () => {
+  const first = lockOf("app", process.ppid);
+  writeFileSync(lockFile, first);
   const seen: string[] = [];
   expect(await startApp(shellOf(false, seen))).toBeNull();
-  expect([seen, lines, existsSync(lockFile)]).toEqual([["quit"], [], false]);
+  expect([seen, lines, readFileSync(lockFile, "utf8")]).toEqual([["quit"], [], first]);
+});
+
+test("a start while a wake update works waits for its end", async () => {
+  const steps = [
+    () => {}, // it has the folder, but has not said yet who it is
+    () => writeFileSync(lockFile, lockOf("wake-update", process.ppid)),
+    () => {},
+    () => rmSync(lockFile),
+  ];
+  const seen: string[] = [];
+  const claimInstance = async () => {
+    steps.shift()?.();
+    return steps.length === 0;
+  };
+  const grant = await startApp({ ...shellOf(false, seen), claimInstance });
+  expect([grant?.holder, seen]).toEqual(["app", []]);
+  await grant?.release();
 });
 
 test("the app takes over what a dead one left, though a stranger has its process id", async () => {

@@ -1,10 +1,11 @@
+import { setTimeout as wait } from "node:timers/promises";
 import type { Logger } from "@app/shared/log";
 import { PersistedError } from "@app/shared/persisted/row";
 import type { Shell } from "@app/shell/shell";
 import { errorCode } from "../log/error-code.ts";
 import { setPersistedLog } from "./layer-log.ts";
 import { persistedWriter, sameFolder } from "./writer-access.ts";
-import { waitForWriterLock } from "./writer-lock.ts";
+import { currentWriter, waitForWriterLock } from "./writer-lock.ts";
 import type { WriterGrant, WriterHolder } from "./writer-lock.ts";
 
 /** Proof that this process is the only app or wake update of the folder. */
@@ -27,6 +28,26 @@ export async function claimInstance(
   const claim = Object.freeze({ dir });
   claims.add(claim);
   return claim;
+}
+
+const RETRY_MS = 100;
+/** How long a process may hold the folder before its lock tells who it is. */
+const UNNAMED_MS = 3_000;
+
+/**
+ * As `claimInstance` for the app, which waits for a wake update: that one is over soon, and has no
+ * window that the user could get instead.
+ */
+async function claimForApp(
+  ...[dir, shell, onSecondStart]: Parameters<typeof claimInstance>
+): Promise<InstanceClaim | null> {
+  for (let unnamed = 0; ; await wait(RETRY_MS)) {
+    const claim = await claimInstance(dir, shell, onSecondStart);
+    if (claim) return claim;
+    const writer = await currentWriter(dir);
+    if (writer === null ? unnamed > UNNAMED_MS : writer !== "wake-update") return null;
+    unnamed = writer === null ? unnamed + RETRY_MS : 0;
+  }
 }
 
 interface TakeOptions {
@@ -83,7 +104,7 @@ export async function withAppWriter<Log extends Logger>(
   onGranted: (log: Log, grant: WriterGrant) => Promise<void> | void,
 ): Promise<void> {
   const { dir, shell, openLog, onSecondStart, exit = (code) => process.exit(code) } = start;
-  const instance = await claimInstance(dir, shell, onSecondStart);
+  const instance = await claimForApp(dir, shell, onSecondStart);
   if (!instance) {
     shell.quit();
     return;
