@@ -1,4 +1,4 @@
-import { defineConfig, type Plugin } from "vite";
+import { defineConfig, type EnvironmentOptions, type Plugin } from "vite";
 
 const common = { emptyOutDir: true, sourcemap: true };
 
@@ -19,6 +19,23 @@ const developmentBridge: Plugin = {
       ? [{ tag: "script", attrs: { type: "module", src: "/dev-bridge/open.ts" } }]
       : [],
 };
+
+/** A bridge script runs before a page: one file that needs no other. */
+const bridge = (name: string, emptyOutDir = true): EnvironmentOptions => ({
+  consumer: "client",
+  optimizeDeps: { noDiscovery: true }, // it is only ever built, never served
+  build: {
+    ...common,
+    emptyOutDir,
+    outDir: "../dist/bridge",
+    target: "chrome120",
+    copyPublicDir: false,
+    rolldownOptions: {
+      input: { [name]: `src/bridge/${name}.ts` },
+      output: { format: "iife", entryFileNames: "[name].js" },
+    },
+  },
+});
 
 export default defineConfig({
   plugins: [developmentStyles, developmentBridge],
@@ -42,20 +59,8 @@ export default defineConfig({
         },
       },
     },
-    bridge: {
-      consumer: "client",
-      optimizeDeps: { noDiscovery: true }, // it is only ever built, never served
-      build: {
-        ...common,
-        outDir: "../dist/bridge",
-        target: "chrome120",
-        copyPublicDir: false,
-        rolldownOptions: {
-          input: { app: "src/bridge/app.ts" },
-          output: { format: "iife", entryFileNames: "[name].js" },
-        },
-      },
-    },
+    bridge: bridge("app"),
+    fileBridge: bridge("file-view", false),
     main: {
       consumer: "server",
       resolve: { noExternal: true, external: ["koffi"] }, // native code stays outside
@@ -73,7 +78,7 @@ export default defineConfig({
   },
   builder: {
     async buildApp(builder) {
-      for (const name of ["client", "bridge", "main"])
+      for (const name of ["client", "bridge", "fileBridge", "main"])
         await builder.build(builder.environments[name]!);
     },
   },

@@ -58,9 +58,14 @@ export function createMainWindow(shell: Shell, options: MainWindowOptions): Wind
       navigate: (url, mainFrame) => navigationAllowed({ kind: "main" }, url, mainFrame),
     },
   });
+  showWhenReady(window);
+  return window;
+}
+
+/** Nobody should see an empty window. */
+export function showWhenReady(window: Window): void {
   const stopWaiting = window.on("ready", () => {
     stopWaiting();
     window.show();
   });
-  return window;
 }
