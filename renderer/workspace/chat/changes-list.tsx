@@ -117,14 +117,19 @@ function ChangeRow({ file, isOpen, onToggle, show }: ChangeRowProps) {
   );
 }
 
-/** Lines that only a program reads. */
+/** Lines that only a program reads; where one passage ends and the next begins, a gap is enough. */
 const PATCH_HEAD =
   /^(?:diff |index |--- |\+\+\+ |new file|deleted file|old mode|new mode|\\ No newline)/;
 
 function Diff({ patch }: Pick<OpenDiff, "patch">) {
   if (patch === undefined) return null;
   if (patch === null) return <Text textKey="ui.chat.changes.denied" caption muted />;
-  const lines = patch.split("\n").filter((line) => !PATCH_HEAD.test(line));
+  const lines = patch
+    .trimEnd()
+    .split("\n")
+    .filter((line) => !PATCH_HEAD.test(line))
+    .map((line) => (line.startsWith("@@") ? "" : line))
+    .filter((line, at) => line !== "" || at > 0);
   return (
     <pre
       className="diff"
@@ -148,5 +153,4 @@ function Diff({ patch }: Pick<OpenDiff, "patch">) {
 const LINE_LOOKS: Readonly<Partial<Record<string, string>>> = {
   "+": "added",
   "-": "removed",
-  "@": "muted",
 };

@@ -22,7 +22,8 @@ export function createChatHistory(core: ChatCore, runs: RunFollower, notices: Ch
   let loaded = false;
   let heard: Heard[] = [];
 
-  function replay(records: readonly ChatRecord[], adoptedAt?: string): void {
+  /** Answers how to tell a run that the history doesn't know yet whose it is. */
+  function replay(records: readonly ChatRecord[], adoptedAt?: string): (runId: string) => void {
     const adopted = adoptedAt === undefined ? Infinity : Date.parse(adoptedAt);
     let isAdopted = adoptedAt === undefined;
     let asked: RecordOf<"user"> | undefined;
@@ -93,6 +94,7 @@ export function createChatHistory(core: ChatCore, runs: RunFollower, notices: Ch
       }
     }
     if (!isAdopted) tellAdopted();
+    return meet;
   }
 
   const heardRuns = () =>
@@ -117,7 +119,11 @@ export function createChatHistory(core: ChatCore, runs: RunFollower, notices: Ch
   }
 
   /** Runs that still go on are taken up again; of the others nothing more will come. */
-  function takeUp(records: readonly ChatRecord[], active: readonly string[]): void {
+  function takeUp(
+    records: readonly ChatRecord[],
+    active: readonly string[],
+    meet: (runId: string) => void,
+  ): void {
     const begun = new Map<string, string>();
     const over = new Set<string>();
     for (const record of records) {
@@ -136,6 +142,7 @@ export function createChatHistory(core: ChatCore, runs: RunFollower, notices: Ch
     ]);
     for (const runId of going) {
       if (over.has(runId)) continue;
+      meet(runId);
       runs.own(runId);
       runs.joinLate(runId);
       if (active.includes(runId) && core.store.get().activeRunId === undefined)
@@ -157,9 +164,9 @@ export function createChatHistory(core: ChatCore, runs: RunFollower, notices: Ch
       const { records, active = [] } = answer.data;
       const { tasks } = projectTasks(core.tasks.store.get(), projectId);
       transcript.together(() => {
-        replay(records, tasks.find(({ id }) => id === taskId)?.adoptedAt);
+        const meet = replay(records, tasks.find(({ id }) => id === taskId)?.adoptedAt);
         dropHeld(records);
-        takeUp(records, active);
+        takeUp(records, active, meet);
       });
     },
 

@@ -23,7 +23,8 @@ export function createChatNotices(
         return;
       }
       const card = noticeCard(notice);
-      if (card) core.transcript.add(card);
+      if (card?.kind === "changes" && runId !== undefined) runs.addAfterAnswer(runId, card);
+      else if (card) core.transcript.add(card);
       if (notice.type !== "mergeResolving" || runId === undefined) return;
       core.mergeRuns.add(runId);
       if (isReplay) return;

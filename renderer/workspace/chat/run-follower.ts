@@ -3,13 +3,16 @@ import { isReadablePlan } from "@app/shared/ipc/formats";
 import type { ErrorEvent, RunEvent, RunStatus } from "@app/shared/runs/run-events";
 import { findRunMode } from "@app/shared/runs/run-modes";
 import { isMergeRun, type ChatCore } from "./chat-core.ts";
-import type { RunRecord } from "./chat-state.ts";
+import type { CardContent, RunRecord, TranscriptCard } from "./chat-state.ts";
 import { mergeContextMeter } from "./context-reading.ts";
 import { createRunBuffer } from "./run-buffer.ts";
 import { answerText, ended, withNote, withResult, withStep, withStepsOver } from "./run-record.ts";
 
 /** What a run left in its text for the program. */
 type Blocks = Pick<ChatRunEvent, "handoffBlock" | "postBlocks">;
+
+const isFailure = (card: TranscriptCard, runId: string): boolean =>
+  (card.kind === "error" || card.kind === "rateLimited") && card.runId === runId;
 
 export type RunFollower = ReturnType<typeof createRunFollower>;
 
@@ -20,6 +23,8 @@ export function createRunFollower(core: ChatCore, onSuccess: () => void) {
   /** Runs whose first words were written before this page was there. */
   const joinedLate = new Set<string>();
   const withProgress = new Set<string>();
+  /** What belongs under a run's answer, which is known last. */
+  const afterAnswer = new Map<string, readonly CardContent[]>();
   const buffer = createRunBuffer();
 
   const hasEnded = (runId: string) => transcript.run(runId)?.ended !== undefined;
@@ -45,13 +50,21 @@ export function createRunFollower(core: ChatCore, onSuccess: () => void) {
     });
   }
 
+  function addAfterAnswer(runId: string, card: CardContent): void {
+    if (hasEnded(runId) || !transcript.run(runId)) transcript.add(card);
+    else afterAnswer.set(runId, [...(afterAnswer.get(runId) ?? []), card]);
+  }
+
   /** Answers the run's last words. */
   function close(runId: string, status: RunStatus, { handoffBlock, postBlocks }: Blocks = {}) {
     if (hasEnded(runId)) return "";
     const blocks = [...(handoffBlock === undefined ? [] : [handoffBlock]), ...(postBlocks ?? [])];
     const text = answerText(transcript.run(runId)?.pending ?? "", blocks);
     transcript.setRun(runId, (run) => ended(run, status));
-    if (text !== "") transcript.add({ kind: "text", runId, text, ...about(runId).caption });
+    const answer = { kind: "text", runId, text, ...about(runId).caption } as const;
+    if (text !== "") transcript.addBefore(answer, (card) => isFailure(card, runId));
+    transcript.add(...(afterAnswer.get(runId) ?? []));
+    afterAnswer.delete(runId);
     return text;
   }
 
@@ -66,7 +79,9 @@ export function createRunFollower(core: ChatCore, onSuccess: () => void) {
   function finish(runId: string, status: RunStatus, blocks: Blocks): void {
     if (hasEnded(runId)) return;
     const text = close(runId, status, blocks);
-    if (status !== "success")
+    // A card that says what went wrong says that the run has stopped, too.
+    const isTold = transcript.cards().some((card) => isFailure(card, runId));
+    if (status === "interrupted" || (status === "error" && !isTold))
       transcript.add({ kind: "finished", runId, status, ...mergeMark(runId) });
     const wasActive = store.get().activeRunId === runId;
     const succeeded = status === "success";
@@ -113,7 +128,8 @@ export function createRunFollower(core: ChatCore, onSuccess: () => void) {
         });
       case "usage": {
         const { inTok, outTok, cost } = event;
-        return transcript.add({ kind: "usage", runId, inTok, outTok, ...(cost && { cost }) });
+        const card = { kind: "usage", runId, inTok, outTok, ...(cost && { cost }) } as const;
+        return addAfterAnswer(runId, card);
       }
       case "context": {
         const { meter } = store.get();
@@ -142,6 +158,7 @@ export function createRunFollower(core: ChatCore, onSuccess: () => void) {
   return {
     apply,
     close,
+    addAfterAnswer,
     hear(event: ChatRunEvent): void {
       if (owned.has(event.runId)) apply(event);
       else buffer.keep(event);

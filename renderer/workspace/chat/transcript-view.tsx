@@ -120,7 +120,7 @@ function Parts({ cards, area, ...rest }: PartsProps) {
   const count = Math.ceil(cards.length / PART_CARDS);
   return Array.from({ length: count }, (_, at) => (
     <TranscriptPart
-      // Cards are only added at the end, so a part keeps its place.
+      // Cards are added at the end, or near it.
       // oxlint-disable-next-line react/no-array-index-key
       key={at}
       cards={cards.slice(at * PART_CARDS, (at + 1) * PART_CARDS)}
@@ -160,7 +160,7 @@ const TranscriptPart = memo(
   },
   (before, after) =>
     before.cards.length === after.cards.length &&
-    before.cards[0] === after.cards[0] &&
+    before.cards.every((card, at) => card === after.cards[at]) &&
     before.model === after.model &&
     before.locale === after.locale &&
     before.fileLinks === after.fileLinks,

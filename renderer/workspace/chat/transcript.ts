@@ -44,11 +44,22 @@ export function createTranscript(store: Store<ChatState>) {
     freshId,
     together,
     run,
+    cards: (): readonly TranscriptCard[] => draft?.cards ?? store.get().cards,
     add(...contents: readonly CardContent[]): void {
       if (contents.length === 0) return;
       together(() => {
         const cards = (draft!.cards ??= [...store.get().cards]);
         for (const content of contents) cards.push({ ...content, id: freshId() });
+      });
+    },
+    /** Adds a card, but before the cards at the end for which that holds. */
+    addBefore(content: CardContent, isAfter: (card: TranscriptCard) => boolean): void {
+      together(() => {
+        const cards = (draft!.cards ??= [...store.get().cards]);
+        cards.splice(cards.findLastIndex((card) => !isAfter(card)) + 1, 0, {
+          ...content,
+          id: freshId(),
+        });
       });
     },
     setRun(runId: string, change: (run: RunRecord) => RunRecord): void {

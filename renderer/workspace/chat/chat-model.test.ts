@@ -1,0 +1,192 @@
+import type { ChatRecord } from "@app/shared/ipc/chat-records";
+import type { IpcData } from "@app/shared/ipc/channels";
+import type { TaskView } from "@app/shared/ipc/tasks";
+import type { RunEvent } from "@app/shared/runs/run-events";
+import { expect, test, vi } from "vitest";
+import { createFakeBridge } from "../../dev-bridge/fake-bridge.ts";
+import type { FakeBridgeSeed } from "../../dev-bridge/seed.ts";
+import { getTasksModel } from "../tasks/tasks-model.ts";
+import { getChatModel } from "./chat-model.ts";
+
+const AT = "2026-10-24T03:00:00.000Z";
+const main: TaskView = {
+  id: "main",
+  title: "",
+  titleSet: false,
+  createdAt: AT,
+  updatedAt: AT,
+  running: false,
+  merge: "idle",
+  place: "folder",
+};
+const project = { id: "p1", title: "Bếp Mây", path: "D:\\Bep", createdAt: AT };
+const start = { type: "run_started", sessionId: "s", provider: "claude" } as const;
+const say = (text: string): RunEvent => ({ type: "text_delta", text });
+const read = (target: string) => ({ type: "tool_call", kind: "read", target }) as const;
+const result = { type: "tool_result", ok: true } as const;
+const end = (status: "success" | "error" | "interrupted"): RunEvent => ({
+  type: "run_finished",
+  status,
+  sessionId: "s",
+});
+
+/** A task's chat, whose AI does what the test says. */
+function setUp(seed: FakeBridgeSeed = {}) {
+  let runs = 0;
+  const bridge = createFakeBridge({
+    projects: [project],
+    tasks: { p1: [main] },
+    ...seed,
+    answers: { "chat.send": () => ({ runId: `run-${(runs += 1)}` }), ...seed.answers },
+  });
+  getTasksModel(bridge).attach(); // as the sidebar does
+  const chat = getChatModel(bridge, "p1", "main");
+  chat.attach();
+  const tell = (runId: string, ...events: readonly RunEvent[]) => {
+    for (const event of events) bridge.emit({ kind: "run", runId, event });
+  };
+  const sent = () =>
+    bridge.calls.flatMap(({ channel, request }) =>
+      channel === "chat.send" ? [(request as { readonly text: string }).text] : [],
+    );
+  return { bridge, chat, tell, sent, state: () => chat.store.get() };
+}
+
+const kinds = ({ cards }: { readonly cards: readonly { readonly kind: string }[] }) =>
+  cards.map(({ kind }) => kind);
+
+test("a run's first events may come before the answer that names it", async () => {
+  let answer: (data: IpcData<"chat.send">) => void = () => {};
+  const { chat, tell, state } = setUp({
+    answers: { "chat.send": () => new Promise((done) => (answer = done)) },
+  });
+  await chat.load();
+  const sending = chat.send("Sửa giá");
+  await vi.waitFor(() => answer({ runId: "r" }));
+  tell("r", start, say("Mình xem. "), read("gia.md"), result, say("Xong."), end("success"));
+  await sending;
+  expect(kinds(state())).toEqual(["user", "progress", "text"]);
+  expect(state().cards.at(-1)).toMatchObject({ text: "Xong.", provider: "claude" });
+  expect(state().runs.get("r")?.entries).toMatchObject([
+    { type: "note", text: "Mình xem." },
+    { type: "step", target: "gia.md", state: "done" },
+  ]);
+  expect(state().activeRunId).toBeUndefined();
+});
+
+test("the queue goes on after a success, and waits for the user after a failure", async () => {
+  const { chat, tell, sent, state } = setUp();
+  await chat.load();
+  await chat.send("một");
+  await chat.send("hai");
+  await chat.send("ba");
+  expect(state().queue.map(({ text }) => text)).toEqual(["hai", "ba"]);
+  tell("run-1", start, end("success"));
+  await vi.waitFor(() => expect(state().activeRunId).toBe("run-2"));
+  tell("run-2", start, { type: "error", category: "network" }, end("error"));
+  expect(state()).toMatchObject({ queueHeld: true, queue: [{ text: "ba" }] });
+  expect(sent()).toEqual(["một", "hai"]);
+  await chat.sendNextQueued();
+  expect(sent()).toEqual(["một", "hai", "ba"]);
+  expect(state()).toMatchObject({ queueHeld: false, queue: [] });
+});
+
+test("a message without a free place waits, and goes when another task has ended", async () => {
+  const busy = [1, 2, 3].map((n): TaskView => ({
+    ...main,
+    id: `t${n}`,
+    place: "copy",
+    running: true,
+  }));
+  const { bridge, chat, sent, state } = setUp({ tasks: { p1: [main, ...busy] } });
+  await chat.load();
+  bridge.failNext("chat.send", "failed", "chat.error.tooManyTasks");
+  expect(await chat.send("Viết bài")).toBe(true);
+  expect(state()).toMatchObject({ waiting: "turn", queue: [{ text: "Viết bài" }] });
+  bridge.emit({ kind: "task", projectId: "p1", task: { ...busy[0]!, running: false } });
+  await vi.waitFor(() => expect(state().activeRunId).toBe("run-1"));
+  expect(sent()).toEqual(["Viết bài", "Viết bài"]);
+  expect(state().waiting).toBeUndefined();
+});
+
+test("a message written under a mode that has changed comes back to its writer", async () => {
+  const { chat, tell, sent, state } = setUp();
+  await chat.load();
+  await chat.send("một");
+  await chat.send("hai");
+  chat.draft.set("đang gõ");
+  await chat.setRunMode("plan");
+  tell("run-1", start, end("success"));
+  await vi.waitFor(() => expect(state().queue).toEqual([]));
+  expect(chat.draft.get()).toBe("đang gõ\n\nhai");
+  expect(state().errorKey).toBe("ui.chat.mode.queuedBack");
+  expect(sent()).toEqual(["một"]);
+});
+
+test("a text that no request can carry stays with its writer", async () => {
+  const { chat, sent, state } = setUp();
+  await chat.load();
+  expect(await chat.send("ă".repeat(20_001))).toBe(false);
+  expect(state().errorKey).toBe("ui.chat.textTooLong");
+  expect(sent()).toEqual([]);
+});
+
+const record = { v: 1, at: AT } as const;
+const asked: ChatRecord = {
+  ...record,
+  type: "user",
+  text: "Sửa giá",
+  attachments: [],
+  profileId: "claude:default",
+};
+const step = (event: Exclude<RunEvent, { type: "compacted" }>): ChatRecord => ({
+  ...record,
+  type: "run",
+  runId: "old",
+  event,
+});
+
+test("a reload in the middle of a run loses nothing and doubles nothing", async () => {
+  let records: readonly ChatRecord[] = [asked, step(start), step(read("gia.md")), step(result)];
+  let answer = () => {};
+  const { bridge, chat, tell, state } = setUp({
+    answers: {
+      "tasks.history": () =>
+        new Promise((done) => (answer = () => done({ records, active: ["old"] }))),
+    },
+  });
+  const loading = chat.load();
+  await vi.waitFor(() => expect(bridge.calls.at(-1)?.channel).toBe("tasks.history"));
+  // The history holds the first two already.
+  tell("old", read("gia.md"), result, say("kết quả"));
+  answer();
+  await loading;
+  expect(state().activeRunId).toBe("old");
+  expect(state().runs.get("old")?.entries).toHaveLength(1);
+
+  // Its first words were written before the reload: only the history has them.
+  records = [...records, { ...record, type: "text", runId: "old", text: "Đây là kết quả" }];
+  tell("old", end("success"));
+  await vi.waitFor(() => expect(bridge.calls.at(-1)?.channel).toBe("tasks.history"));
+  answer();
+  await vi.waitFor(() => expect(state().activeRunId).toBeUndefined());
+  expect(kinds(state())).toEqual(["user", "progress", "text"]);
+  expect(state().cards.at(-1)).toMatchObject({ text: "Đây là kết quả", provider: "claude" });
+});
+
+test("the history tells what became of a run that nobody follows any more", async () => {
+  const notice: ChatRecord = { ...record, type: "notice", notice: { type: "merged" } };
+  const { chat, state } = setUp({
+    taskHistory: {
+      "p1/main": [asked, step(start), step(read("gia.md")), { ...notice, runId: "merge-main" }],
+    },
+  });
+  await chat.load();
+  expect(kinds(state())).toEqual(["user", "progress", "merge"]);
+  expect(state().runs.get("old")).toMatchObject({
+    ended: "interrupted",
+    entries: [{ state: "stopped" }],
+  });
+  await chat.load();
+  expect(kinds(state())).toHaveLength(3);
+});
