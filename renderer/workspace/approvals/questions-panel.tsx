@@ -5,6 +5,7 @@ import { useT } from "../../foundation/text.tsx";
 import { Button } from "../../kit/button.tsx";
 import { CheckRow } from "../../kit/checkbox.tsx";
 import { classNames } from "../../kit/class-names.ts";
+import { moveInOptions } from "../../kit/option-keys.ts";
 import { OptionList } from "../../kit/option-list.tsx";
 import { TextInput } from "../../kit/text-fields.tsx";
 import { ErrorLine, SectionTitle, Text } from "../../kit/text.tsx";
@@ -34,7 +35,9 @@ export function QuestionsPanel({ queue, item, count, className, titleKey, errorK
         data-approval-run={item.runId}
       >
         <ApprovalHead title={t("ui.question.title")} count={count} />
-        <div className="questions" data-question-list>
+        {/* The options take the focus; their arrow keys are handled together here. */}
+        {/* oxlint-disable-next-line jsx-a11y/no-static-element-interactions */}
+        <div className="questions" onKeyDown={moveInOptions} data-question-list>
           {questions.map((question, at) => (
             // The questions of one request never change.
             // oxlint-disable-next-line react/no-array-index-key
