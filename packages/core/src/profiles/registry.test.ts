@@ -1,7 +1,7 @@
 import { inspect } from "node:util";
 import type { ProfileState } from "@app/shared/persisted/files/profiles";
 import { expect, test } from "vitest";
-import { checkApiKey } from "./api-key.ts";
+import { checkApiKey } from "@app/shared/check-api-key";
 import { withDefaultsStore } from "./built-in-profiles.ts";
 import type { EnvPorts } from "./cli-env.ts";
 import { ProfileError } from "./profile-error.ts";

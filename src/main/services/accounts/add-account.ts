@@ -1,7 +1,8 @@
 import { randomBytes } from "node:crypto";
 import { mkdir, rmdir } from "node:fs/promises";
 import { join } from "node:path";
-import { apiKeySecretName, checkApiKey } from "@app/core/profiles/api-key";
+import { apiKeySecretName } from "@app/core/profiles/api-key";
+import { checkApiKey } from "@app/shared/check-api-key";
 import { ProfileError } from "@app/core/profiles/profile-error";
 import type { ProfileRegistry } from "@app/core/profiles/registry";
 import type { IpcRequest } from "@app/shared/ipc/channels";
