@@ -1,7 +1,24 @@
 import type { ProfileView } from "@app/shared/ipc/accounts";
+import type { LoginItem, SetupItem } from "@app/shared/ipc/formats";
+import { PROVIDERS, type ProviderId } from "@app/shared/runs/run-events";
 import type { Translator } from "../foundation/translator.ts";
 
 type Profiles = readonly ProfileView[];
+
+/** Every list, section and row of signs follows this order. */
+export const AI_PROVIDERS = PROVIDERS;
+
+export const CLI_ITEM_OF = {
+  claude: "cli_claude",
+  codex: "cli_codex",
+  antigravity: "cli_antigravity",
+} as const satisfies Record<ProviderId, SetupItem>;
+
+export const LOGIN_ITEM_OF = {
+  claude: "login_claude",
+  codex: "login_codex",
+  antigravity: "login_antigravity",
+} as const satisfies Record<ProviderId, LoginItem>;
 
 export const isProfileReady = ({ loginState, blocked }: ProfileView): boolean =>
   loginState === "logged_in" && !blocked;
@@ -9,6 +26,15 @@ export const isProfileReady = ({ loginState, blocked }: ProfileView): boolean =>
 /** What the user calls the account; the tools' own first accounts come as "default". */
 export const profileLabel = ({ label }: Pick<ProfileView, "label">, t: Translator): string =>
   label === "default" ? t("ui.accounts.defaultLabel") : label;
+
+export function profileLabelOf(
+  profiles: Profiles,
+  id: string | undefined,
+  t: Translator,
+): string | undefined {
+  const profile = profiles.find((other) => other.id === id);
+  return profile && profileLabel(profile, t);
+}
 
 /** Google may restrict accounts of its plans in other tools: the user has to know before the first run. */
 export const needsGooglePlanConsent = ({ provider, mode, g1AgreedAt }: ProfileView): boolean =>
@@ -31,4 +57,10 @@ export function firstBlocker(profiles: Profiles, ids: readonly string[]): string
     if (by !== undefined) return by;
   }
   return undefined;
+}
+
+/** The lead AI: the stored one while it has an account that can work, else whoever has one. */
+export function railLeadProvider(profiles: Profiles, lead?: ProviderId): ProviderId | undefined {
+  const ready = profiles.filter(isProfileReady);
+  return (ready.find(({ provider }) => provider === lead) ?? ready[0])?.provider;
 }

@@ -1,4 +1,5 @@
 import type { BrandInfo } from "@app/shared/ipc/app";
+import { AiRailContainer } from "../accounts/ai-rail.tsx";
 import type { PageBridge } from "../foundation/page-bridge.ts";
 import type { Screens } from "../foundation/screen.ts";
 import type { Navigate } from "./route-handoff.ts";
@@ -26,6 +27,15 @@ export function AppRail({ bridge, brand, screens, route, navigate }: AppRailProp
       onRoute={navigate}
       logoDataUrl={brand.logoDataUrl}
       markDataUrl={brand.markDataUrl}
+      foot={(collapsed) => (
+        <AiRailContainer
+          bridge={bridge}
+          brand={brand}
+          route={route}
+          navigate={navigate}
+          collapsed={collapsed}
+        />
+      )}
     />
   );
 }

@@ -7,14 +7,18 @@ import { TextProvider } from "../foundation/text.tsx";
 import type { Translator } from "../foundation/translator.ts";
 import { classNames } from "../kit/class-names.ts";
 import { PageTitle } from "../kit/text.tsx";
+import { LoginWaitHost } from "../setup/login-wait-dialog.tsx";
 import { routeApprovalFocus } from "../workspace/approvals/approval-routing.ts";
 import { AppErrorDialog } from "./app-error-dialog.tsx";
 import { AppRail } from "./app-rail.tsx";
+import { UnreadableBannerContainer } from "./banners/unreadable-banner.tsx";
+import { UpdateBannerContainer } from "./banners/update-banner.tsx";
 import { brandTokenStyle, useBrandTokens } from "./brand-tokens.ts";
 import { CrashBoundary } from "./crash-boundary.tsx";
 import { feedbackActions, FeedbackActionsContext } from "./feedback-actions.ts";
 import { HeldPostsNote } from "./held-posts-note.tsx";
 import { onOpenAccounts, onOpenFeedback, onOpenGuide, onOpenHealth } from "./open-buses.ts";
+import { QuitConfirmContainer } from "./quit/quit-confirm-dialog.tsx";
 import { openSettingsSection, setRouteHandoff, type Navigate } from "./route-handoff.ts";
 import { routeHooks } from "./route-hooks.ts";
 import type { Route } from "./routes.ts";
@@ -78,6 +82,13 @@ export function AppShell({ bridge, brand, t, screens }: AppShellProps) {
               )}
               data-route={route}
             >
+              <div className="banners">
+                <UpdateBannerContainer bridge={bridge} />
+                <UnreadableBannerContainer
+                  bridge={bridge}
+                  onFeedback={() => navigate("feedback")}
+                />
+              </div>
               <CrashBoundary key={route} route={route} navigate={navigate}>
                 {Screen ? (
                   <Screen bridge={bridge} brand={brand} navigate={navigate} />
@@ -92,6 +103,8 @@ export function AppShell({ bridge, brand, t, screens }: AppShellProps) {
         {heldSent !== undefined && (
           <HeldPostsNote count={heldSent} onClose={() => setHeldSent(undefined)} />
         )}
+        <QuitConfirmContainer bridge={bridge} />
+        <LoginWaitHost bridge={bridge} />
       </FeedbackActionsContext>
     </TextProvider>
   );

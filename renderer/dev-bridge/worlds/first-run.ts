@@ -16,8 +16,8 @@ export const bareComputer = (): FakeBridgeSeed => ({
   checks: READY_CHECKS.map((check) => {
     if (HAS.has(check.item)) return check;
     const { version: _version, ...missing } = check;
-    const login = check.item.startsWith("login_");
-    return { ...missing, state: "missing", ...(!login && { fixKey: `setup.fix.${check.item}` }) };
+    const [group] = check.item.split("_");
+    return { ...missing, state: "missing", fixKey: `setup.fix.${group}.missing` };
   }),
   profiles: [
     {

@@ -20,7 +20,7 @@ export const READY_CHECKS: readonly SetupCheck[] = [
     item: "cli_antigravity",
     state: "missing",
     blocking: false,
-    fixKey: "setup.fix.cli_antigravity",
+    fixKey: "setup.fix.cli.missing",
   },
   { item: "login_claude", state: "ok", blocking: false },
   { item: "login_codex", state: "ok", blocking: false },

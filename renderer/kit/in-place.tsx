@@ -1,0 +1,28 @@
+import { useEffect, useRef, type ReactNode } from "react";
+
+export interface InPlaceProps {
+  readonly className?: string;
+  readonly children: ReactNode;
+}
+
+/**
+ * A form or question that opens where it was asked for. It takes the focus, in its first field if it
+ * has one, and gives it back when it goes.
+ */
+export function InPlace({ className, children }: InPlaceProps) {
+  const box = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    const before = document.activeElement;
+    const field = box.current?.querySelector<HTMLElement>("input, textarea, [role=combobox]");
+    (field ?? box.current)?.focus();
+    return () => {
+      const isLost = document.activeElement === document.body;
+      if (isLost && before instanceof HTMLElement) before.focus();
+    };
+  }, []);
+  return (
+    <div ref={box} tabIndex={-1} className={className}>
+      {children}
+    </div>
+  );
+}

@@ -1,0 +1,173 @@
+import type { SetupEvent } from "@app/shared/ipc/events";
+import type { InstallableItem, SetupItem } from "@app/shared/ipc/formats";
+import type { SetupCheck } from "@app/shared/ipc/setup";
+import type { PageBridge } from "../foundation/page-bridge.ts";
+import type { Store } from "../foundation/store.ts";
+import type { HealthState } from "./health-state.ts";
+import { freshCheck, INSTALL_WATCHDOG_MS } from "./install-watchdog.ts";
+import { isInstallable } from "./setup-facts.ts";
+
+export interface Timers {
+  readonly set: (run: () => void, ms: number) => unknown;
+  readonly clear: (timer: unknown) => void;
+}
+
+export const PAGE_TIMERS: Timers = {
+  set: (run, ms) => setTimeout(run, ms),
+  clear: (timer) => clearTimeout(timer as number | undefined),
+};
+
+/** The end of one install: its last check, when there is a good one to tell. */
+interface InstallEnd {
+  readonly ended: Promise<SetupCheck | undefined>;
+  readonly stop: () => void;
+}
+
+const without = <T>(items: readonly T[], item: unknown): readonly T[] =>
+  items.filter((other) => other !== item);
+
+export type InstallFollower = ReturnType<typeof createInstallFollower>;
+
+/** Keeps the checks true while installs and sign-ins run, whatever arrives late or never. */
+export function createInstallFollower(
+  bridge: PageBridge,
+  store: Store<HealthState>,
+  timers: Timers,
+) {
+  const change = (part: Partial<HealthState>) => store.set((state) => ({ ...state, ...part }));
+  const watched = new Map<SetupItem, string>();
+  const watchdogs = new Map<SetupItem, unknown>();
+  /** How often an item's check has changed: an answer asked for before that is out of date. */
+  const versions = new Map<SetupItem, number>();
+  /** Ended without success, perhaps because the user installs from a page: looked at on their return. */
+  const unfinished = new Set<InstallableItem>();
+  const waiters = new Set<(item: InstallableItem, check?: SetupCheck) => void>();
+
+  const versionOf = (item: SetupItem) => versions.get(item) ?? 0;
+  const raise = (item: SetupItem) => versions.set(item, versionOf(item) + 1);
+
+  function take(check: SetupCheck): void {
+    raise(check.item);
+    const { checks } = store.get();
+    change({ checks: checks.map((other) => (other.item === check.item ? check : other)) });
+    if (check.state === "ok" && isInstallable(check.item)) unfinished.delete(check.item);
+  }
+
+  function disarm(item: SetupItem): void {
+    timers.clear(watchdogs.get(item));
+    watchdogs.delete(item);
+  }
+
+  const isStale = ({ item, phase, attempt }: SetupEvent): boolean =>
+    phase !== "started" &&
+    isInstallable(item) &&
+    attempt !== undefined &&
+    watched.has(item) &&
+    watched.get(item) !== attempt;
+
+  async function lookAgain(item: InstallableItem, attempt: string): Promise<void> {
+    watchdogs.delete(item);
+    const check = await freshCheck(bridge, item);
+    if (watched.get(item) !== attempt) return;
+    const good = check?.state === "ok" ? check : undefined;
+    if (good) take(good);
+    const { running, stalled } = store.get();
+    const others = without(stalled, item);
+    change({ running: without(running, item), stalled: good ? others : [...others, item] });
+    for (const tell of Array.from(waiters)) tell(item, good);
+  }
+
+  function start(item: SetupItem, attempt: string | undefined): void {
+    const { running, stalled } = store.get();
+    change({ running: [...without(running, item), item], stalled: without(stalled, item) });
+    if (!isInstallable(item) || attempt === undefined || watched.get(item) === attempt) return;
+    disarm(item);
+    watched.set(item, attempt);
+    watchdogs.set(
+      item,
+      timers.set(() => void lookAgain(item, attempt), INSTALL_WATCHDOG_MS),
+    );
+  }
+
+  function end(item: SetupItem): void {
+    disarm(item);
+    watched.delete(item);
+    const { running, stalled } = store.get();
+    change({ running: without(running, item), stalled: without(stalled, item) });
+  }
+
+  /** May hear an event twice, and is none the wiser. */
+  function apply(event: SetupEvent): void {
+    const { item, phase, attempt, check } = event;
+    if (isStale(event)) {
+      if (check) take(check);
+      return;
+    }
+    if (phase === "started") return start(item, attempt);
+    end(item);
+    if (check) take(check);
+    if (isInstallable(item) && phase === "finished" && check?.state !== "ok") unfinished.add(item);
+    const python = store.get().checks.find((known) => known.item === "python");
+    if (phase === "failed" && item === "python" && python)
+      take({ ...python, fixKey: "setup.fix.python.install_failed" });
+  }
+
+  return {
+    apply,
+    take,
+
+    /** Puts a whole check in place, except where something newer came since it was asked for. */
+    takeAll(): (checks: readonly SetupCheck[]) => readonly SetupCheck[] {
+      const asked = new Map(versions);
+      return (checks) => {
+        const known = store.get().checks;
+        const newest = checks.map((check) =>
+          versionOf(check.item) === (asked.get(check.item) ?? 0)
+            ? check
+            : (known.find(({ item }) => item === check.item) ?? check),
+        );
+        for (const { item } of checks) raise(item);
+        return newest;
+      };
+    },
+
+    async lookAtUnfinished(): Promise<void> {
+      await Promise.all(
+        Array.from(unfinished, async (item) => {
+          raise(item);
+          const asked = versionOf(item);
+          const check = await freshCheck(bridge, item);
+          if (check && versionOf(item) === asked) take(check);
+        }),
+      );
+    },
+
+    /** For an install that turned out not to run. */
+    giveUp(item: InstallableItem): void {
+      end(item);
+      for (const tell of Array.from(waiters)) tell(item);
+    },
+
+    /** To be asked for before the install is: a quick one ends before its start is answered. */
+    endOf(item: InstallableItem): InstallEnd {
+      let stop = () => {};
+      const ended = new Promise<SetupCheck | undefined>((resolve) => {
+        const stopListening = bridge.onEvent(({ event }) => {
+          if (event.kind !== "setup") return;
+          const ends = event.item === item && event.phase !== "started" && !isStale(event);
+          apply(event); // the screen may be gone meanwhile, and nobody else listen
+          if (ends) resolve(event.phase === "finished" ? event.check : undefined);
+        });
+        const waiter = (stalled: InstallableItem, check?: SetupCheck) => {
+          if (stalled === item) resolve(check);
+        };
+        waiters.add(waiter);
+        stop = () => {
+          stopListening();
+          waiters.delete(waiter);
+        };
+      });
+      return { ended, stop };
+    },
+  };
+}
