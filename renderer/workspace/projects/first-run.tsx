@@ -1,10 +1,12 @@
-import type { SetupCheck } from "@app/shared/ipc/setup";
 import { useStore } from "../../foundation/store.ts";
 import { useT } from "../../foundation/text.tsx";
 import { Button } from "../../kit/button.tsx";
-import { Card, Pill } from "../../kit/card.tsx";
-import { ErrorLine, PageTitle, Text } from "../../kit/text.tsx";
-import { isMachineReady, type MachineHealthModel } from "./machine-health.ts";
+import { Card } from "../../kit/card.tsx";
+import { PageTitle, Text } from "../../kit/text.tsx";
+import type { HealthModel } from "../../setup/health-model.ts";
+import { HealthPanel } from "../../setup/health-panel.tsx";
+import { isSetupReady } from "../../setup/setup-facts.ts";
+import type { Navigate } from "../../shell/route-handoff.ts";
 import { NewProjectForm } from "./new-project-form.tsx";
 import type { ProjectsModel } from "./projects-model.ts";
 import type { FirstRunStep, ProjectsState } from "./projects-state.ts";
@@ -26,15 +28,17 @@ export function firstRunView(
 
 export interface FirstRunProps {
   readonly model: ProjectsModel;
-  readonly health: MachineHealthModel;
+  readonly health: HealthModel;
+  readonly navigate: Navigate;
 }
 
 /** From a fresh install to the first project. */
-export function FirstRun({ model, health }: FirstRunProps) {
+export function FirstRun({ model, health, navigate }: FirstRunProps) {
   const t = useT();
   const state = useStore(model.store);
   const { loaded, checks } = useStore(health.store);
-  switch (firstRunView(state, { loaded, ready: isMachineReady(checks) })) {
+  const ready = isSetupReady(checks);
+  switch (firstRunView(state, { loaded, ready })) {
     case "loading":
       return <Text textKey="ui.common.loading" muted />;
     case "welcome":
@@ -57,7 +61,13 @@ export function FirstRun({ model, health }: FirstRunProps) {
         </>
       );
     case "health":
-      return <HealthStep model={model} health={health} ownWork={state.ownWork} />;
+      return (
+        <HealthPanel
+          model={health}
+          navigate={navigate}
+          footer={<NextStep model={model} ready={ready} />}
+        />
+      );
     case "form":
       return (
         <>
@@ -68,59 +78,20 @@ export function FirstRun({ model, health }: FirstRunProps) {
   }
 }
 
-function HealthStep({ model, health, ownWork }: FirstRunProps & { readonly ownWork: boolean }) {
+/** The button on from the health step: to the templates, or to a folder of the user's own. */
+function NextStep({ model, ready }: { readonly model: ProjectsModel; readonly ready: boolean }) {
   const t = useT();
-  const { loaded, checks, errorKey } = useStore(health.store);
-  const ready = isMachineReady(checks);
-  const missing = checks.filter(({ state, optional }) => state !== "ok" && !optional);
+  const { ownWork } = useStore(model.store);
   return (
-    <>
-      <PageTitle textKey="ui.health.title" />
-      <Card className="stack">
-        <div className="row">
-          <p className="grow label">
-            {t(!loaded ? "ui.common.loading" : ready ? "ui.health.ready" : "ui.health.notReady")}
-          </p>
-          <Button icon="refresh" onClick={() => void health.load()}>
-            {t("ui.health.recheck")}
-          </Button>
-        </div>
-        <ErrorLine errorKey={errorKey} />
-        {!ready && missing.length > 0 && (
-          <ul className="list flat">
-            {missing.map((check) => (
-              <MissingRow key={check.item} check={check} />
-            ))}
-          </ul>
-        )}
-      </Card>
-      <div className="row row-wrap">
-        {ownWork ? (
-          <Button kind="primary" disabled={!ready} onClick={() => model.openWorkFolder()}>
-            {t("ui.firstRun.openWork")}
-          </Button>
-        ) : (
-          <Button kind="primary" disabled={!ready} onClick={() => model.setFirstRunStep("form")}>
-            {t("ui.firstRun.createFirst")}
-          </Button>
-        )}
-        {!ready && <span className="caption muted">{t("ui.firstRun.waitReady")}</span>}
-      </div>
-    </>
-  );
-}
-
-function MissingRow({ check: { item, state, fixKey } }: { readonly check: SetupCheck }) {
-  const t = useT();
-  return (
-    <li className="list-row">
-      <div className="grow">
-        <p className="label">{t(`ui.health.item.${item}`)}</p>
-        <p className="caption muted">{t(fixKey ?? `ui.health.fix.${item}`)}</p>
-      </div>
-      <span className="push">
-        <Pill tone="warn">{t(`ui.health.state.${state}`)}</Pill>
-      </span>
-    </li>
+    <div className="row row-wrap">
+      <Button
+        kind="primary"
+        disabled={!ready}
+        onClick={() => (ownWork ? model.openWorkFolder() : model.setFirstRunStep("form"))}
+      >
+        {t(ownWork ? "ui.firstRun.openWork" : "ui.firstRun.createFirst")}
+      </Button>
+      {!ready && <span className="caption muted">{t("ui.firstRun.waitReady")}</span>}
+    </div>
   );
 }

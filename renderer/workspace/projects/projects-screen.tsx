@@ -7,11 +7,12 @@ import { useT } from "../../foundation/text.tsx";
 import { Button } from "../../kit/button.tsx";
 import { ConfirmBox } from "../../kit/confirm-box.tsx";
 import { ErrorLine, PageTitle, Text } from "../../kit/text.tsx";
+import { createHealthModel, type HealthModel } from "../../setup/health-model.ts";
 import { noticeInScope } from "../../shell/notices/notice-record.ts";
 import { RecoveryNotice } from "../../shell/notices/recovery-notice.tsx";
+import type { Navigate } from "../../shell/route-handoff.ts";
 import { getTasksModel, type TasksModel } from "../tasks/tasks-model.ts";
 import { FirstRun } from "./first-run.tsx";
-import { createMachineHealth, type MachineHealthModel } from "./machine-health.ts";
 import { NewProjectForm } from "./new-project-form.tsx";
 import { OpenProject } from "./open-project.tsx";
 import { ProjectCard, RemoveProjectDialog } from "./project-card.tsx";
@@ -21,7 +22,7 @@ import { WorkFolderDialog } from "./work-folder-dialog.tsx";
 
 export function ProjectsScreen({ bridge, brand, navigate }: ScreenProps) {
   const model = useModel(() => getProjectsModel(bridge), [bridge]);
-  const health = useModel(() => createMachineHealth(bridge), [bridge]);
+  const health = useModel(() => createHealthModel(bridge), [bridge]);
   const tasks = useModel(() => getTasksModel(bridge), [bridge]);
   const locale = brand.defaultLocale;
   return (
@@ -31,6 +32,7 @@ export function ProjectsScreen({ bridge, brand, navigate }: ScreenProps) {
         health={health}
         tasks={tasks}
         locale={locale}
+        navigate={navigate}
         renderOpen={(project) => (
           <OpenProject
             key={project.id}
@@ -49,14 +51,16 @@ export function ProjectsScreen({ bridge, brand, navigate }: ScreenProps) {
 
 export interface ProjectsPageProps {
   readonly model: ProjectsModel;
-  readonly health: MachineHealthModel;
+  readonly health: HealthModel;
   readonly tasks: TasksModel;
   readonly locale: string;
+  readonly navigate: Navigate;
   readonly renderOpen: (project: ProjectView) => ReactNode;
 }
 
 /** The open project; else the way to a first one; else all of them. */
-export function ProjectsPage({ model, health, tasks, locale, renderOpen }: ProjectsPageProps) {
+export function ProjectsPage(props: ProjectsPageProps) {
+  const { model, health, tasks, locale, navigate, renderOpen } = props;
   const t = useT();
   const { projects, openId, loaded } = useStore(model.store);
   const open = projects.find(({ id }) => id === openId);
@@ -78,7 +82,7 @@ export function ProjectsPage({ model, health, tasks, locale, renderOpen }: Proje
     return (
       <div className="main-padded">
         <div className="page narrow-page">
-          <FirstRun model={model} health={health} />
+          <FirstRun model={model} health={health} navigate={navigate} />
           <div>
             <Button icon="folderOpen" onClick={() => model.openWorkFolder()}>
               {t("ui.projects.openFolder")}

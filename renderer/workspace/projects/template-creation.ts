@@ -1,13 +1,8 @@
-import type { SetupCheck } from "@app/shared/ipc/setup";
 import { ipcErrorKey } from "../../foundation/ipc-error-key.ts";
-import type { PageBridge } from "../../foundation/page-bridge.ts";
+import { installPython, PYTHON_INSTALL_FAILED } from "../../setup/install-python.ts";
 import type { ProjectsContext } from "./projects-context.ts";
 import type { TemplateCreateRequest } from "./projects-state.ts";
 import { validateTemplateForm, type TemplateForm } from "./template-form.ts";
-
-const INSTALL_FAILED = "setup.fix.python.install_failed";
-/** After so long without a word of its end, an install is looked at. */
-const INSTALL_WATCHDOG_MS = 15 * 60_000;
 
 /** Makes projects from templates, and asks first for the Python that some of them need. */
 export function templateCreation({ bridge, store, change, openAdded }: ProjectsContext) {
@@ -74,7 +69,7 @@ export function templateCreation({ bridge, store, change, openAdded }: ProjectsC
       }
       const { check } = outcome;
       if (check?.state !== "ok") {
-        change({ noticeKey: check?.fixKey ?? INSTALL_FAILED });
+        change({ noticeKey: check?.fixKey ?? PYTHON_INSTALL_FAILED });
         return false;
       }
       change({ installedVersion: check.version });
@@ -83,46 +78,4 @@ export function templateCreation({ bridge, store, change, openAdded }: ProjectsC
 
     declinePython: () => change({ pythonConsent: undefined, noticeKey: "ui.python.declined" }),
   };
-}
-
-type InstallOutcome =
-  | { readonly ok: true; readonly check?: SetupCheck }
-  | { readonly ok: false; readonly errorKey?: string };
-
-/** Installs Python and waits for the end: that of the install, or that of patience. */
-async function installPython(bridge: PageBridge): Promise<InstallOutcome> {
-  const { ended, stop } = pythonInstallEnd(bridge); // a quick install ends before its start is answered
-  try {
-    const answer = await bridge.invoke("setup.install", { item: "python", consent: true });
-    if (!answer.ok) return { ok: false, errorKey: ipcErrorKey(answer.error) };
-    return { ok: true, check: await ended };
-  } catch {
-    return { ok: false, errorKey: INSTALL_FAILED };
-  } finally {
-    stop();
-  }
-}
-
-interface InstallEnd {
-  readonly ended: Promise<SetupCheck | undefined>;
-  readonly stop: () => void;
-}
-
-function pythonInstallEnd(bridge: PageBridge): InstallEnd {
-  let stop = () => {};
-  const ended = new Promise<SetupCheck | undefined>((resolve) => {
-    const stopListening = bridge.onEvent(({ event }) => {
-      if (event.kind === "setup" && event.item === "python" && event.phase !== "started")
-        resolve(event.check);
-    });
-    const watchdog = setTimeout(async () => {
-      const answer = await bridge.invoke("setup.checkItem", { item: "python", fresh: true });
-      resolve(answer.ok ? answer.data.check : undefined);
-    }, INSTALL_WATCHDOG_MS);
-    stop = () => {
-      stopListening();
-      clearTimeout(watchdog);
-    };
-  });
-  return { ended, stop };
 }
