@@ -40,11 +40,13 @@ export function createSidebarModel(
   const creation = taskCreation(context);
 
   const openProjectList = () => {
+    tasks.clearError(); // whoever goes on has read it
     tasks.clearComposerFocus();
     projects.open();
     navigate("projects");
   };
   const openTask = (projectId: string, taskId: string) => {
+    tasks.clearError();
     tasks.focusTask(projectId, taskId);
     navigate("projects");
   };

@@ -72,6 +72,7 @@ export function taskDialogs(bridge: PageBridge, context: SidebarContext) {
       change({ dialog: { kind, projectId, taskId, pending: true } });
       if (await tasks.rename(projectId, taskId, title)) return answer(asked, undefined);
       const { errorKey } = tasks.store.get();
+      tasks.clearError(); // the dialog tells it
       answer(asked, { kind, projectId, taskId, errorKey });
     },
 
