@@ -107,11 +107,12 @@ test("a page that crashed comes back, and is told again what the AI asks", async
   expect(recoveries).toMatchObject([{ action: "reload" }]);
 });
 
-test("a killed program leaves nothing running", async () => {
-  const computer = newComputer(program);
+test("a killed program leaves nothing running, nor does the AI go on without it", async () => {
+  const long = Array.from({ length: 60 }, () => ({ wait: 1_000, say: "Still at it. " }));
+  const computer = newComputer(program, { scenarios: { long } });
   const app = await computer.start();
   const { send } = await newTask(app);
-  await send("[[slow]]");
+  await send("[[long]]");
   await app.event("run", ({ event }) => event.type === "text_delta");
   app.process.kill("SIGKILL");
   await expect.poll(() => workersIn(computer.folder), soon).toEqual([]);

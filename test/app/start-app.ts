@@ -36,8 +36,6 @@ export interface StartOptions {
   /** Shows the program's own page instead of one that leaves every answer to the test. */
   readonly ownPage?: boolean;
   readonly env?: Readonly<Record<string, string>>;
-  /** How the scripted AI tools behave. */
-  readonly tools?: ToolSettings;
 }
 
 /** A computer with scripted AI tools on which the program can be started. */
