@@ -1,5 +1,6 @@
 import type { Blocker } from "@app/shared/ipc/errors";
 import type { ProjectView } from "@app/shared/ipc/projects";
+import { memo } from "react";
 import { useStore } from "../../foundation/store.ts";
 import { useT } from "../../foundation/text.tsx";
 import { Button } from "../../kit/button.tsx";
@@ -13,23 +14,26 @@ import { ErrorLine } from "../../kit/text.tsx";
 import type { TasksModel } from "../tasks/tasks-model.ts";
 import { busyTaskCount, projectNeedsUser } from "../tasks/tasks-state.ts";
 import type { ProjectsModel } from "./projects-model.ts";
-import type { ManageState } from "./projects-state.ts";
 import { TitleInput, typedTitleOf } from "./title-input.tsx";
 
 export interface ProjectCardProps {
   readonly model: ProjectsModel;
   readonly project: ProjectView;
-  readonly manage: ManageState;
   readonly locale: string;
   readonly tasks: TasksModel;
+  /** Some project is being renamed or removed. */
+  readonly pending: boolean;
+  /** This project's title is being edited. */
+  readonly renaming: boolean;
+  readonly errorKey?: string;
+  readonly blockers?: readonly Blocker[];
 }
 
-export function ProjectCard({ model, project, manage, locale, tasks }: ProjectCardProps) {
+/** Drawn anew only for its own changes: there may be hundreds. */
+export const ProjectCard = memo(function ProjectCard(props: ProjectCardProps) {
   const t = useT();
+  const { model, project, locale, tasks, pending, renaming, errorKey, blockers } = props;
   const { id, title, createdAt, path } = project;
-  const { pending } = manage;
-  const renaming = manage.renaming === id;
-  const blockers = manage.blockers?.[id];
   return (
     <li className="card project-card" data-project-card={id}>
       <div className="grow stack-tight">
@@ -74,11 +78,11 @@ export function ProjectCard({ model, project, manage, locale, tasks }: ProjectCa
       {blockers ? (
         <RemoveBlockers projectId={id} blockers={blockers} />
       ) : (
-        <ErrorLine errorKey={manage.errors[id]} />
+        <ErrorLine errorKey={errorKey} />
       )}
     </li>
   );
-}
+});
 
 interface RenameFormProps extends Pick<ProjectCardProps, "model" | "project"> {
   readonly pending: boolean;

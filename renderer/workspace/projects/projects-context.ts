@@ -31,3 +31,14 @@ export function replaceProject(
 ): readonly ProjectView[] {
   return projects.map((known) => (known.id === project.id ? project : known));
 }
+
+/** The new list, but with the projects that have not changed as they were: views draw only what is new. */
+export function keepKnown(
+  known: readonly ProjectView[],
+  listed: readonly ProjectView[],
+): readonly ProjectView[] {
+  const texts = new Map(known.map((project) => [JSON.stringify(project), project]));
+  const kept = listed.map((project) => texts.get(JSON.stringify(project)) ?? project);
+  const same = kept.length === known.length && kept.every((project, n) => project === known[n]);
+  return same ? known : kept;
+}

@@ -6,7 +6,12 @@ import { createStore, type Store } from "../../foundation/store.ts";
 import { createRepeatCounter, noticeFromIpcError } from "../../shell/notices/notice-record.ts";
 import { takeOwnWorkHandoff } from "../../shell/route-handoff.ts";
 import { projectCards } from "./project-cards.ts";
-import { appendProject, replaceProject, type ProjectsContext } from "./projects-context.ts";
+import {
+  appendProject,
+  keepKnown,
+  replaceProject,
+  type ProjectsContext,
+} from "./projects-context.ts";
 import {
   INITIAL_PROJECTS_STATE,
   ofOpenProject,
@@ -61,7 +66,10 @@ export function createProjectsModel(bridge: PageBridge) {
     },
     async refreshList(otherwise) {
       const answer = await bridge.invoke("projects.list", {});
-      change({ projects: answer.ok ? answer.data.projects : otherwise(store.get().projects) });
+      const { projects } = store.get();
+      change({
+        projects: answer.ok ? keepKnown(projects, answer.data.projects) : otherwise(projects),
+      });
     },
   };
 
@@ -99,7 +107,7 @@ export function createProjectsModel(bridge: PageBridge) {
         loaded: true,
         ownWork,
         staleHealth: !ownWork && leftAtHealth ? true : undefined,
-        projects: list.ok ? list.data.projects : state.projects,
+        projects: list.ok ? keepKnown(state.projects, list.data.projects) : state.projects,
         templates: templates.ok ? templates.data.templates : state.templates,
         errorKey: refused && ipcErrorKey(refused.error),
         notice: notice ?? (state.notice?.op === LOAD_OP ? undefined : state.notice),

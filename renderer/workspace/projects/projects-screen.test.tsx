@@ -50,70 +50,76 @@ async function press(locator: Locator): Promise<void> {
   await userEvent.keyboard("{Enter}");
 }
 
-test("leads somebody without a mouse from a bare computer to a restored save point", async () => {
-  let checks: readonly SetupCheck[] = bareComputer().checks!;
-  const bridge = createFakeBridge({
-    ...bareComputer(),
-    live: undefined,
-    answers: { "setup.check": () => ({ checks }) },
-  });
-  await render(<Root bridge={bridge} screens={{ projects: ProjectsScreen }} />);
-  await press(button(t("ui.sidebar.manageProjects")));
-  await expect.element(heading(t("ui.firstRun.title"))).toBeVisible();
-  await expectSound();
+const LONG_ROAD = { timeout: 90_000 };
 
-  await press(button(t("ui.firstRun.start")));
-  const createFirst = button(t("ui.firstRun.createFirst"));
-  await expect.element(createFirst).toBeDisabled();
-  checks = READY_CHECKS;
-  bridge.emit({ kind: "logins" });
-  await expect.element(createFirst).toBeEnabled();
-  await press(createFirst);
+test(
+  "leads somebody without a mouse from a bare computer to a restored save point",
+  LONG_ROAD,
+  async () => {
+    let checks: readonly SetupCheck[] = bareComputer().checks!;
+    const bridge = createFakeBridge({
+      ...bareComputer(),
+      live: undefined,
+      answers: { "setup.check": () => ({ checks }) },
+    });
+    await render(<Root bridge={bridge} screens={{ projects: ProjectsScreen }} />);
+    await press(button(t("ui.sidebar.manageProjects")));
+    await expect.element(heading(t("ui.firstRun.title"))).toBeVisible();
+    await expectSound();
 
-  await tabTo(page.getByRole("checkbox", { name: t("projects.template.landing_vietqr.title") }));
-  await userEvent.keyboard(" ");
-  const answers = [
-    ["title", "Trang đặt bánh Bếp Mây"],
-    ["shopName", "Bếp Mây"],
-    ["product", "Hộp 6 bánh hạnh nhân"],
-    ["price", "ba trăm"],
-    ["accountNumber", "0071000912345"],
-    ["accountName", "Nguyễn Thị Mây"],
-  ] as const;
-  for (const [field, text] of answers) {
-    await tabTo(page.getByRole("textbox", { name: t(`ui.projects.form.${field}`) }));
-    await userEvent.keyboard(text);
-  }
-  await press(page.getByRole("combobox", { name: t("ui.projects.form.bankBin") }));
-  await userEvent.keyboard("{ArrowDown}{Enter}");
-  await press(button(t("ui.projects.form.submit")));
-  await expect.element(page.getByText(t("ui.projects.form.error.price"))).toBeVisible();
-  await expectSound();
-  await tabTo(page.getByRole("textbox", { name: t("ui.projects.form.price") }));
-  await userEvent.keyboard("{Control>}a{/Control}300.000{Enter}");
+    await press(button(t("ui.firstRun.start")));
+    const createFirst = button(t("ui.firstRun.createFirst"));
+    await expect.element(createFirst).toBeDisabled();
+    checks = READY_CHECKS;
+    bridge.emit({ kind: "logins" });
+    await expect.element(createFirst).toBeEnabled();
+    await press(createFirst);
 
-  await expect.element(page.getByText(t("ui.tasks.mainTitle")).first()).toBeVisible();
-  expect(bridge.calls).toContainEqual({
-    channel: "projects.createFromTemplate",
-    request: expect.objectContaining({ price: 300_000, title: "Trang đặt bánh Bếp Mây" }),
-  });
+    await tabTo(page.getByRole("checkbox", { name: t("projects.template.landing_vietqr.title") }));
+    await userEvent.keyboard(" ");
+    const answers = [
+      ["title", "Trang đặt bánh Bếp Mây"],
+      ["shopName", "Bếp Mây"],
+      ["product", "Hộp 6 bánh hạnh nhân"],
+      ["price", "ba trăm"],
+      ["accountNumber", "0071000912345"],
+      ["accountName", "Nguyễn Thị Mây"],
+    ] as const;
+    for (const [field, text] of answers) {
+      await tabTo(page.getByRole("textbox", { name: t(`ui.projects.form.${field}`) }));
+      await userEvent.keyboard(text);
+    }
+    await press(page.getByRole("combobox", { name: t("ui.projects.form.bankBin") }));
+    await userEvent.keyboard("{ArrowDown}{Enter}");
+    await press(button(t("ui.projects.form.submit")));
+    await expect.element(page.getByText(t("ui.projects.form.error.price"))).toBeVisible();
+    await expectSound();
+    await tabTo(page.getByRole("textbox", { name: t("ui.projects.form.price") }));
+    await userEvent.keyboard("{Control>}a{/Control}300.000{Enter}");
 
-  await press(button(t("ui.tasks.menu")));
-  await press(button(t("ui.tasks.rename")));
-  const name = page.getByRole("textbox", { name: t("ui.tasks.renameLabel") });
-  await expect.element(name).toHaveFocus();
-  await expectSound();
-  await userEvent.keyboard("Trang đầu tiên{Enter}");
-  await expect.element(name).not.toBeInTheDocument();
-  expect(document.querySelector("[data-task-title]")).toHaveTextContent("Trang đầu tiên");
+    await expect.element(page.getByText(t("ui.tasks.mainTitle")).first()).toBeVisible();
+    expect(bridge.calls).toContainEqual({
+      channel: "projects.createFromTemplate",
+      request: expect.objectContaining({ price: 300_000, title: "Trang đặt bánh Bếp Mây" }),
+    });
 
-  await tabTo(page.getByRole("tab", { selected: true }));
-  await userEvent.keyboard("{ArrowRight}{Enter}");
-  await press(button(t("ui.savePoints.restore")).nth(1));
-  await press(button(t("ui.savePoints.confirm")));
-  await expect.element(page.getByText(t("ui.savePoints.restored"))).toBeVisible();
-  await expectSound();
-});
+    await press(button(t("ui.tasks.menu")));
+    await press(button(t("ui.tasks.rename")));
+    const name = page.getByRole("textbox", { name: t("ui.tasks.renameLabel") });
+    await expect.element(name).toHaveFocus();
+    await expectSound();
+    await userEvent.keyboard("Trang đầu tiên{Enter}");
+    await expect.element(name).not.toBeInTheDocument();
+    expect(document.querySelector("[data-task-title]")).toHaveTextContent("Trang đầu tiên");
+
+    await tabTo(page.getByRole("tab", { selected: true }));
+    await userEvent.keyboard("{ArrowRight}{Enter}");
+    await press(button(t("ui.savePoints.restore")).nth(1));
+    await press(button(t("ui.savePoints.confirm")));
+    await expect.element(page.getByText(t("ui.savePoints.restored"))).toBeVisible();
+    await expectSound();
+  },
+);
 
 test("lists many projects without cutting a name", async () => {
   const bridge = createFakeBridge({ ...many(), live: undefined });

@@ -129,9 +129,12 @@ function ProjectList({ model, projects, tasks, locale }: ProjectListProps) {
               key={project.id}
               model={model}
               project={project}
-              manage={manage}
               locale={locale}
               tasks={tasks}
+              pending={manage.pending}
+              renaming={manage.renaming === project.id}
+              errorKey={manage.errors[project.id]}
+              blockers={manage.blockers?.[project.id]}
             />
           ))}
         </ul>
