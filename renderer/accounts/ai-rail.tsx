@@ -69,6 +69,8 @@ export function AiRail({ model, navigate, route, collapsed, logos, locale }: AiR
       data-rail-ai
       onBlur={({ relatedTarget }) => model.focusLeave(relatedTarget)}
     >
+      {/* Above the signs, which must not move under the pointer when it comes or goes. */}
+      {errorKey && <RailError errorKey={errorKey} />}
       {!collapsed && <p className="ai-caption">{t("ui.rail.ai.caption")}</p>}
       <div className="ai-row">
         {shown.map((logo) => (
@@ -105,7 +107,6 @@ export function AiRail({ model, navigate, route, collapsed, logos, locale }: AiR
             {t("ui.rail.account.none")}
           </Button>
         ))}
-      {errorKey && <RailError errorKey={errorKey} />}
     </div>
   );
 }
@@ -189,7 +190,6 @@ function RailLogo({ model, logo, src, route, collapsed, children }: RailLogoProp
           pointerType === "mouse" && model.pointerEnter(provider, options())
         }
         onPointerLeave={({ pointerType }) => pointerType === "mouse" && model.pointerLeave()}
-        onPointerDown={() => model.pressLogo(provider)}
         onFocus={({ target }) =>
           // Not when a press or the window's return brings it.
           target.matches(":focus-visible") && model.openFor(provider, false, options())

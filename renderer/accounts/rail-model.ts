@@ -61,7 +61,6 @@ export function createRailAccountsModel(bridge: PageBridge) {
   let inFlight = 0;
   let waiting: number | undefined;
   let listFailed = false;
-  let pressed: { readonly provider: ProviderId; readonly wasOpen: boolean } | undefined;
   let hover: ReturnType<typeof setTimeout> | undefined;
 
   async function loadWake(): Promise<void> {
@@ -86,7 +85,6 @@ export function createRailAccountsModel(bridge: PageBridge) {
 
   function close(): void {
     clearTimeout(hover);
-    pressed = undefined;
     change({ popup: undefined });
   }
 
@@ -162,26 +160,20 @@ export function createRailAccountsModel(bridge: PageBridge) {
     pointerEnterPopup: () => clearTimeout(hover),
     pointerLeave(): void {
       clearTimeout(hover);
-      pressed = undefined;
       if (store.get().popup)
         hover = setTimeout(() => change({ popup: undefined }), RAIL_HOVER_CLOSE_MS);
     },
 
-    /** A press also focuses the sign, which opens its popup: the click has to know how it was before. */
-    pressLogo(provider: ProviderId): void {
-      pressed = { provider, wasOpen: store.get().popup?.provider === provider };
-    },
     focusLeave(to: Element | null): void {
       const { popup } = store.get();
       if (popup && !popup.pinned && !to?.closest(RAIL_AI)) close();
     },
     async clickLogo(provider: ProviderId, options?: RailPopupOptions): Promise<void> {
       const { profiles, lead, popup } = store.get();
-      const press = pressed?.provider === provider ? pressed : undefined;
-      pressed = undefined;
       const logo = railState(profiles, lead, KEYS_ONLY).logos.find((l) => l.provider === provider);
       if (logo?.state === "ready") return makeLead(provider);
-      if (press ? press.wasOpen : popup?.provider === provider) close();
+      // One that the pointer or the focus had opened is kept open by the press.
+      if (popup?.pinned && popup.provider === provider) close();
       else openFor(provider, true, options);
     },
 

@@ -2,7 +2,7 @@ import type { ApprovalRuleProject, ApprovalRuleView } from "@app/shared/ipc/appr
 import { useT } from "../foundation/text.tsx";
 import { Button } from "../kit/button.tsx";
 import { Card } from "../kit/card.tsx";
-import { CardTitle, Text } from "../kit/text.tsx";
+import { SectionTitle, Text } from "../kit/text.tsx";
 import { shortFolder } from "../workspace/approvals/approval-words.ts";
 import { textWithCode } from "../workspace/approvals/text-with-code.tsx";
 
@@ -18,7 +18,7 @@ export function ApprovalRulesCard({ projects, onRemove }: ApprovalRulesCardProps
   return (
     <Card className="stack">
       <div className="stack-tight">
-        <CardTitle textKey="ui.approvalRules.title" />
+        <SectionTitle className="card-title" textKey="ui.approvalRules.title" />
         <Text textKey="ui.approvalRules.intro" muted />
       </div>
       {known.length === 0 && <Text textKey="ui.approvalRules.empty" />}

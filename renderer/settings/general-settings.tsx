@@ -4,7 +4,7 @@ import { useStore } from "../foundation/store.ts";
 import { useT } from "../foundation/text.tsx";
 import { Button } from "../kit/button.tsx";
 import { Card, Pill } from "../kit/card.tsx";
-import { CardTitle, Text } from "../kit/text.tsx";
+import { SectionTitle, Text } from "../kit/text.tsx";
 import { ApprovalRulesCard } from "./approval-rules-card.tsx";
 import { PrivacyCard } from "./privacy-card.tsx";
 import type { SettingsModel, SettingsState } from "./settings-model.ts";
@@ -26,7 +26,7 @@ export function GeneralSettings({ model, signals }: GeneralSettingsProps) {
       )}
       <Card className="settings-row">
         <div className="grow">
-          <CardTitle textKey="ui.settings.workspaceTitle" />
+          <SectionTitle className="card-title" textKey="ui.settings.workspaceTitle" />
           <p className="mono soft">{workspaceDir}</p>
         </div>
         <Button icon="folderOpen" onClick={() => void model.chooseWorkspace()}>
@@ -36,7 +36,7 @@ export function GeneralSettings({ model, signals }: GeneralSettingsProps) {
       <PrivacyCard signals={signals} />
       <Card className="settings-row">
         <div className="grow">
-          <CardTitle textKey="ui.settings.logTitle" />
+          <SectionTitle className="card-title" textKey="ui.settings.logTitle" />
           <Text textKey="ui.settings.logIntro" muted />
         </div>
         <Button icon="folderOpen" onClick={() => void model.openLogFolder()}>
@@ -64,7 +64,7 @@ function SafetyLevel({ model, preset }: SafetyLevelProps) {
     <div data-section="preset">
       <Card className="stack">
         <div className="stack-tight">
-          <CardTitle textKey="ui.settings.presetTitle" />
+          <SectionTitle className="card-title" textKey="ui.settings.presetTitle" />
           <Text textKey="ui.settings.presetIntro" muted />
         </div>
         <div className="preset-grid">

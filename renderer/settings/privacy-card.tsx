@@ -3,7 +3,7 @@ import { useT } from "../foundation/text.tsx";
 import { Button } from "../kit/button.tsx";
 import { Card } from "../kit/card.tsx";
 import { CheckRow } from "../kit/checkbox.tsx";
-import { CardTitle, ErrorLine, Text } from "../kit/text.tsx";
+import { SectionTitle, ErrorLine, Text } from "../kit/text.tsx";
 import type { SignalsModel } from "./signals-model.ts";
 
 export function PrivacyCard({ signals }: { readonly signals: SignalsModel }) {
@@ -13,7 +13,7 @@ export function PrivacyCard({ signals }: { readonly signals: SignalsModel }) {
   return (
     <div data-section="privacy">
       <Card className="stack-close">
-        <CardTitle textKey="ui.signals.settings.title" />
+        <SectionTitle className="card-title" textKey="ui.signals.settings.title" />
         <Text textKey="ui.signals.settings.body" muted />
         <CheckRow
           label={t("ui.signals.settings.switch")}

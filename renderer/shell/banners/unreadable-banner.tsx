@@ -41,11 +41,11 @@ export function UnreadableBanner({ model, onFeedback }: UnreadableBannerProps) {
         <Button kind="ghost" size="sm" aria-expanded={details} onClick={model.toggleDetails}>
           {t("ui.unreadable.details")}
         </Button>
+        <Button size="sm" onClick={() => void model.openFolder()}>
+          {t("ui.unreadable.openFolder")}
+        </Button>
         <Button kind="ghost" size="sm" onClick={onFeedback}>
           {t("ui.unreadable.feedback")}
-        </Button>
-        <Button kind="primary" size="sm" onClick={() => void model.openFolder()}>
-          {t("ui.unreadable.openFolder")}
         </Button>
       </div>
       {details && (

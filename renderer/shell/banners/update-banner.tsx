@@ -73,17 +73,12 @@ function UpdateActions({
   return (
     <>
       {!isReady && downloadUrl && (
-        <Button kind="primary" size="sm" onClick={() => void model.download()}>
+        <Button size="sm" onClick={() => void model.download()}>
           {t("ui.update.download")}
         </Button>
       )}
       {version !== undefined && !(isReady && failed) && (
-        <Button
-          kind={isReady ? "primary" : "secondary"}
-          size="sm"
-          busy={restarting}
-          onClick={() => void model.restart()}
-        >
+        <Button size="sm" busy={restarting} onClick={() => void model.restart()}>
           {t(`ui.update.${restarting ? "restarting" : isReady ? "restart" : "retry"}`)}
         </Button>
       )}
