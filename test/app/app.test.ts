@@ -118,12 +118,22 @@ test("a killed program leaves nothing running, nor does the AI go on without it"
   await expect.poll(() => workersIn(computer.folder), soon).toEqual([]);
 });
 
-test("a second start leaves the window to the first, which starts anew when it is about to end", async () => {
+test("a second start raises the first window, and starts a program anew that is about to end", async () => {
+  const screen = await startScreen();
+  onTestFinished(() => screen.end());
+  const onScreen = { DISPLAY: screen.name, WORKBENCH_HEADLESS: "", WORKBENCH_RESTART_CODE: "75" };
   const computer = newComputer(program);
-  const app = await computer.start({ env: { WORKBENCH_RESTART_CODE: "75" } });
-  const second = computer.spawnProgram({});
+  const app = await computer.start({ env: onScreen });
+  const { productName } = await app.ask("app.brand", {});
+  const covering = await newComputer(program).start({ env: onScreen });
+
+  const second = computer.spawnProgram(onScreen);
   expect(await new Promise((resolve) => second.on("exit", resolve))).toBe(0);
   expect(computer.log().filter(({ event }) => event === "app_start")).toHaveLength(1);
+  // Of two windows with one name, the press reaches the lower.
+  const pressing = setInterval(() => screen.closeWindow(productName), 300);
+  await covering.event("quit");
+  clearInterval(pressing);
 
   app.process.kill("SIGTERM");
   let claim = null;

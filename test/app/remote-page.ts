@@ -31,8 +31,6 @@ interface Said {
   readonly failure?: string;
 }
 
-export type RemotePage = Awaited<ReturnType<typeof serveRemotePage>>;
-
 /**
  * Serves a page that a test can steer: the program's own from this folder, or a bare one, which leaves
  * every answer to the test.

@@ -115,8 +115,7 @@ export function newComputer(program: string, tools: ToolSettings = {}) {
   };
 }
 
-export type Computer = ReturnType<typeof newComputer>;
-export type App = Awaited<ReturnType<Computer["start"]>>;
+export type App = Awaited<ReturnType<ReturnType<typeof newComputer>["start"]>>;
 
 const endOf = (child: ChildProcess): Promise<number | null> =>
   child.exitCode !== null || child.signalCode !== null

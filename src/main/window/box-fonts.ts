@@ -1,9 +1,10 @@
 import { readdirSync } from "node:fs";
 import path from "node:path";
 
-/** The page's own typeface, for the boxes of the window. Most letters stand in the first file. */
-const ALPHABETS = ["latin", "vietnamese", "latin-ext"];
+/** The Vietnamese letters come first: without them the browser would piece "ế" together from "ê". */
+const ALPHABETS = ["vietnamese", "latin", "latin-ext"];
 
+/** The page's own typeface, for the boxes of the window. */
 export function boxFonts(pagesDir: string): readonly string[] {
   const assets = path.join(pagesDir, "assets");
   try {

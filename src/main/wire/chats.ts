@@ -7,6 +7,8 @@ import { createRunModes } from "../headless/agents/run-modes.ts";
 import { errorName } from "../headless/agents/error-name.ts";
 import type { RunnerDeps } from "../headless/agents/project-runner.ts";
 import { createChatGit } from "../headless/git/chat-git.ts";
+import { usable } from "../services/accounts/profile-views.ts";
+import { quotaBlocks } from "../services/chat/account-marks.ts";
 import { createChat } from "../services/chat/chat.ts";
 import { createChatRunner } from "../services/chat/chat-runner.ts";
 import { createChatHistory } from "../services/chat/history.ts";
@@ -78,6 +80,16 @@ export function wireChats(core: Core, parts: ChatParts) {
         notifyTask({ kind: "done", projectId, taskId, failed: status === "error" }),
     },
     teamTag,
+    async roleCandidates() {
+      const profiles = await accounts.list();
+      return profiles.map((profile) => ({
+        id: profile.id,
+        provider: profile.provider,
+        loggedIn: usable(profile),
+        inUse: profile.inUse,
+        outOfQuota: quotaBlocks(profile.quota, Date.now()),
+      }));
+    },
     rules: { tag: ruleBlockTag(brand.companyName), store: rules },
     quota: {
       mark: (profileId, resetAt) => accounts.markQuota(profileId, resetAt),
