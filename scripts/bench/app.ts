@@ -18,13 +18,14 @@ import { tmpdir } from "node:os";
 import path from "node:path";
 import { pathToFileURL } from "node:url";
 import { findBrowser } from "../find-browser.mjs";
+import type * as Preparation from "../prepare.mjs";
 
 const STARTS = 9;
 
 const root = process.cwd();
 const { prepare } = (await import(
   /* @vite-ignore */ pathToFileURL(path.join(root, "scripts/prepare.mjs")).href
-)) as typeof import("../prepare.mjs");
+)) as typeof Preparation;
 await prepare();
 
 const browser = findBrowser();

@@ -2,6 +2,7 @@ import { readFileSync } from "node:fs";
 import path from "node:path";
 import type { BrandModel } from "@app/shared/ipc/app";
 import { isRunModelName } from "@app/shared/ipc/formats";
+import { isRecord } from "@app/shared/ipc/guard-kit";
 import { PROVIDERS } from "@app/shared/runs/run-events";
 import type { ProviderId } from "@app/shared/runs/run-events";
 
@@ -19,22 +20,16 @@ type Fields = Readonly<Record<string, unknown>>;
 function readModelFile(brandDir: string): Fields {
   try {
     const document: unknown = JSON.parse(readFileSync(path.join(brandDir, "models.json"), "utf8"));
-    return fieldsOf(document) ?? {};
+    return fieldsOf(document);
   } catch {
     return {};
   }
 }
 
-function fieldsOf(value: unknown): Fields | null {
-  return typeof value === "object" && value !== null && !Array.isArray(value)
-    ? (value as Fields)
-    : null;
-}
+const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {});
 
 function toModel(entry: unknown): BrandModel | null {
-  const fields = fieldsOf(entry);
-  if (!fields) return null;
-  const { id, label, group, defaultEffort } = fields;
+  const { id, label, group, defaultEffort } = fieldsOf(entry);
   if (!isRunModelName(id) || id !== id.trim()) return null;
   if (typeof label !== "string" || label.trim() === "" || [...label].length > 100) return null;
   if (group !== undefined && group !== "current" && group !== "older") return null;
@@ -67,10 +62,10 @@ export function readBrandModels(brandDir: string): Record<ProviderId, readonly B
 export function readBrandDefaults(
   brandDir: string,
 ): Partial<Record<ProviderId, BrandModelDefault>> {
-  const table = fieldsOf(readModelFile(brandDir).default) ?? {};
+  const table = fieldsOf(readModelFile(brandDir).default);
   const defaults: Partial<Record<ProviderId, BrandModelDefault>> = {};
   for (const provider of PROVIDERS) {
-    const { model, effort, source, read } = fieldsOf(table[provider]) ?? {};
+    const { model, effort, source, read } = fieldsOf(table[provider]);
     if (!isRunModelName(model) || typeof source !== "string" || typeof read !== "string") continue;
     defaults[provider] = {
       model,

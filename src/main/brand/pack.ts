@@ -2,6 +2,7 @@ import { existsSync, readFileSync } from "node:fs";
 import path from "node:path";
 import { isIpcChannel } from "@app/shared/ipc/channels";
 import type { IpcChannel } from "@app/shared/ipc/channels";
+import { isRecord } from "@app/shared/ipc/guard-kit";
 import type { BrandInfo, BrandModel } from "@app/shared/ipc/app";
 import type { ProviderId } from "@app/shared/runs/run-events";
 import type { Logger } from "@app/shared/log";
@@ -53,12 +54,8 @@ export class BrandLoadError extends Error {
 
 const LOCALE = /^[a-z]{2}(?:-[A-Z]{2})?$/;
 
-export function isPlainObject(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
-}
-
 function isStringMap(value: unknown): value is Texts {
-  return isPlainObject(value) && Object.values(value).every((text) => typeof text === "string");
+  return isRecord(value) && Object.values(value).every((text) => typeof text === "string");
 }
 
 const isFilled = (value: unknown): value is string => typeof value === "string" && value !== "";
@@ -75,7 +72,7 @@ function readJson(file: string, whenMissing: BrandLoadCode): unknown {
 /** Reads the brand folder once, at the start; a pack that can't be used ends the program. */
 export function loadBrand(brandDir: string, log?: Logger): BrandPack {
   const document = readJson(path.join(brandDir, "brand.json"), "brand_missing");
-  if (!isPlainObject(document)) throw new BrandLoadError("brand_invalid");
+  if (!isRecord(document)) throw new BrandLoadError("brand_invalid");
   const { id, productName, companyName, appId, defaultLocale, locales } = document;
   const { colors, urls, support, loginHosts, telemetryEndpoint, comingSoon } = document;
   if (
