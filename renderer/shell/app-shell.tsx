@@ -35,7 +35,8 @@ export interface AppShellProps {
 }
 
 export function AppShell({ bridge, brand, t, screens }: AppShellProps) {
-  const [route, setRoute] = useState<Route>("home");
+  const first: Route = screens.home ? "home" : "projects";
+  const [route, setRoute] = useState<Route>(first);
   const [errorCategory, setErrorCategory] = useState<string>();
   const [heldSent, setHeldSent] = useState<number>();
   const { collapsed } = useStore(getSidebarLayout(bridge).store);
@@ -89,7 +90,7 @@ export function AppShell({ bridge, brand, t, screens }: AppShellProps) {
                   onFeedback={() => navigate("feedback")}
                 />
               </div>
-              <CrashBoundary key={route} route={route} navigate={navigate}>
+              <CrashBoundary key={route} route={route} first={first} navigate={navigate}>
                 {Screen ? (
                   <Screen bridge={bridge} brand={brand} navigate={navigate} />
                 ) : (

@@ -8,11 +8,14 @@ import type { Route } from "./routes.ts";
 
 interface CrashViewProps {
   readonly route: Route;
+  /** Where the window begins. */
+  readonly first: Route;
   readonly navigate: Navigate;
 }
 
 export function CrashView({
   route,
+  first,
   navigate,
   retry,
 }: CrashViewProps & { readonly retry: () => void }) {
@@ -22,7 +25,7 @@ export function CrashView({
       <Button kind="primary" onClick={retry}>
         {t("ui.crash.retry")}
       </Button>
-      {route !== "home" && <Button onClick={() => navigate("home")}>{t("ui.crash.home")}</Button>}
+      {route !== first && <Button onClick={() => navigate(first)}>{t("ui.crash.home")}</Button>}
       <Button kind="ghost" onClick={() => navigate("feedback")}>
         {t("ui.crash.feedback")}
       </Button>
@@ -46,9 +49,9 @@ export class CrashBoundary extends Component<CrashViewProps & { children: ReactN
   readonly retry = () => this.setState(({ attempt }) => ({ failed: false, attempt: attempt + 1 }));
 
   override render(): ReactNode {
-    const { route, navigate, children } = this.props;
+    const { route, first, navigate, children } = this.props;
     if (this.state.failed)
-      return <CrashView route={route} navigate={navigate} retry={this.retry} />;
+      return <CrashView route={route} first={first} navigate={navigate} retry={this.retry} />;
     return <Fragment key={this.state.attempt}>{children}</Fragment>;
   }
 }
