@@ -49,8 +49,8 @@ export function runProgram(program: Program): void {
   const { state, brand, appDataDir, packaged, shell, events, pageOf, log } = program;
   const build = readBuildInfo(log);
   const mainWindow = () => state.mainWindow;
-  const say = createMessages([brand.messages[brand.defaultLocale] ?? {}]);
-  const boxes = createBoxes(shell, mainWindow, say);
+  const messages = createMessages([brand.messages[brand.defaultLocale] ?? {}]);
+  const boxes = createBoxes(shell, mainWindow, messages);
   const desktop = createDesktopPorts({ shell, brand, mainWindow, boxes, log });
 
   const { openExternal, openPath } = desktop;
@@ -63,6 +63,7 @@ export function runProgram(program: Program): void {
     build,
     env: process.env,
     desktop,
+    messages,
     emit: events.emit,
     log,
     wrapPlatform: (platform) => children.wrap(platform),

@@ -4,8 +4,6 @@ import type { LockPorts } from "@app/core/locks/lock-file";
 import { appFolderName } from "@app/platform/brand";
 import type { Brand } from "@app/platform/port";
 import { createProcessProbe, machineStartedAt } from "@app/platform/process-probe";
-import { createMessages } from "../brand/messages.ts";
-import type { Messages } from "../brand/messages.ts";
 import { createFileStore } from "../headless/files/file-store.ts";
 import { createSafeStorageSecrets } from "../services/secrets/safe-storage-secrets.ts";
 import type { SecretStore } from "../services/secrets/secret-store.ts";
@@ -29,7 +27,6 @@ export interface Core extends AppOptions {
   readonly files: FileStore;
   /** Through which whoever changes a project keeps its folder to itself. */
   readonly lock: LockPorts;
-  readonly messages: Messages;
   readonly secrets: SecretStore;
   readonly settings: SettingsService;
   readonly settingsHandlers: ReturnType<typeof createSettingsHandlers>;
@@ -60,7 +57,6 @@ export function wireCore(options: AppOptions): Core {
     inProgram: (...parts) => path.join(programDir, ...parts),
     files,
     lock: { files, processes: createProcessProbe(), clock: Date, machineStartedAt, log },
-    messages: createMessages([brand.messages[brand.defaultLocale] ?? {}]),
     secrets: createSafeStorageSecrets(desktop.secrets, inData("secrets.json"), log),
     settings,
     settingsHandlers: createSettingsHandlers(settings),

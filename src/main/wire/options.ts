@@ -1,4 +1,5 @@
 import type { Env, PlatformPort } from "@app/platform/port";
+import type { Messages } from "../brand/messages.ts";
 import type { BrandPack } from "../brand/pack.ts";
 import type { AppLogger } from "../log/logger.ts";
 import type { Emit } from "../start/event-bus.ts";
@@ -14,6 +15,8 @@ export interface AppOptions {
   readonly build: BuildInfo;
   readonly env: Env;
   readonly desktop: DesktopPorts;
+  /** The texts of the brand's own language. */
+  readonly messages: Messages;
   readonly emit: Emit;
   readonly log: AppLogger;
   /** Sees every child process that the services start. */
