@@ -12,7 +12,8 @@ import { ProviderSection } from "./provider-section.tsx";
 
 export function AccountsScreen({ bridge, brand }: ScreenProps) {
   const model = useModel(() => createAccountsModel(bridge), [bridge]);
-  return <AccountsPage model={model} locale={brand.defaultLocale} logos={brand.providerLogos} />;
+  const locale = document.documentElement.lang || brand.defaultLocale;
+  return <AccountsPage model={model} locale={locale} logos={brand.providerLogos} />;
 }
 
 export interface AccountsPageProps {

@@ -10,7 +10,7 @@ import { Text } from "../kit/text.tsx";
 import { TextInput } from "../kit/text-fields.tsx";
 import { ACCOUNT_MODES, type AccountsModel } from "./accounts-model.ts";
 import { ApiKeyField, takeApiKey } from "./api-key-field.tsx";
-import { usePending } from "./use-pending.ts";
+import { usePending } from "../kit/use-pending.ts";
 
 const ADD_KEY_HINT_KEYS: Readonly<Record<ProviderId, string>> = {
   claude: "ui.accounts.addHintKeyClaude",

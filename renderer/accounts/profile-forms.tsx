@@ -12,7 +12,7 @@ import { TextInput } from "../kit/text-fields.tsx";
 import { modelChoicesOf } from "../workspace/chat/profile-choice.ts";
 import type { AccountsModel } from "./accounts-model.ts";
 import { ApiKeyField, takeApiKey } from "./api-key-field.tsx";
-import { usePending } from "./use-pending.ts";
+import { usePending } from "../kit/use-pending.ts";
 
 export interface ProfileFormProps {
   readonly model: AccountsModel;

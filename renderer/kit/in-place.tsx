@@ -1,4 +1,5 @@
 import { useEffect, useRef, type ReactNode } from "react";
+import { classNames } from "./class-names.ts";
 
 export interface InPlaceProps {
   readonly className?: string;
@@ -21,7 +22,7 @@ export function InPlace({ className, children }: InPlaceProps) {
     };
   }, []);
   return (
-    <div ref={box} tabIndex={-1} className={className}>
+    <div ref={box} tabIndex={-1} className={classNames("in-place", className)}>
       {children}
     </div>
   );

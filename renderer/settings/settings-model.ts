@@ -6,6 +6,7 @@ import { ipcErrorKey } from "../foundation/ipc-error-key.ts";
 import type { PageBridge } from "../foundation/page-bridge.ts";
 import { createStore } from "../foundation/store.ts";
 import { takeSettingsSection, type SettingsSection } from "../shell/route-handoff.ts";
+import { routeHooks } from "../shell/route-hooks.ts";
 import { revealSection } from "../shell/section-reveal.ts";
 
 export const SETTINGS_TABS = ["general", "health"] as const satisfies readonly SettingsSection[];
@@ -27,11 +28,16 @@ export function createSettingsModel(bridge: PageBridge) {
   const done = (part: Partial<SettingsState>) => change({ ...part, errorKey: undefined });
   const refuse = (error: IpcError) => change({ errorKey: ipcErrorKey(error) });
 
+  /** Shows the part that another screen has asked for. */
+  function follow(): void {
+    const asked = takeSettingsSection();
+    if (asked) change({ tab: asked });
+  }
+
   return {
     store,
     async load(): Promise<void> {
-      const asked = takeSettingsSection();
-      if (asked) change({ tab: asked });
+      follow();
       const settings = await bridge.invoke("settings.get", {});
       if (!settings.ok) return refuse(settings.error);
       const [rules, info] = await Promise.all([
@@ -47,7 +53,13 @@ export function createSettingsModel(bridge: PageBridge) {
       revealSection("preset");
       revealSection("privacy");
     },
-    attach: () => () => {},
+    /** Somebody may ask for the other tab while this screen is open. */
+    attach: () =>
+      routeHooks.add((route) => {
+        if (route !== "settings") return;
+        follow();
+        revealSection("preset");
+      }),
 
     setTab: (tab: SettingsSection) => change({ tab }),
     async setPreset(preset: SafetyPreset): Promise<void> {

@@ -8,6 +8,7 @@ import { shop } from "../dev-bridge/worlds/shop.ts";
 import { Root } from "../foundation/root.tsx";
 import { createTranslator } from "../foundation/translator.ts";
 import { SCREENS } from "../screens.ts";
+import { openHealth } from "../shell/open-buses.ts";
 import { accessibilityFaults, controlsBeyondTab } from "../testing/page-checks.ts";
 
 const t = createTranslator(REAL_MESSAGES.vi);
@@ -42,6 +43,14 @@ test("sets how far the AIs may go, and takes back what was allowed for good", as
   await button(t("ui.approvalRules.remove")).click();
   await expect.element(words("ui.approvalRules.empty")).toBeVisible();
   await expect.element(page.getByRole("alert")).not.toBeInTheDocument();
+});
+
+test("goes to the computer's health from any screen, this one included", async () => {
+  await open();
+  await button(t("nav.settings")).click();
+  await expect.element(words("ui.settings.presetTitle")).toBeVisible();
+  openHealth();
+  await expect.element(words("ui.health.ready")).toBeVisible();
 });
 
 test("shows what would be sent, and nothing once it is switched off", async () => {

@@ -27,7 +27,9 @@ async function open(seed: FakeBridgeSeed = {}) {
     },
     timers: {
       set: (run, ms) => timers[timers.push({ run, ms }) - 1],
-      clear: (timer) => void (timer && timers.splice(timers.indexOf(timer as never), 1)),
+      clear(timer) {
+        if (timer) timers.splice(timers.indexOf(timer as never), 1);
+      },
     },
   });
   model.attach();

@@ -121,7 +121,7 @@ export function createHealthModel(
         if (event.kind === "logins") void load();
         if (event.kind === "setup") installs.apply(event);
       });
-      const stopFocus = onFocus(() => void installs.lookAtUnfinished());
+      const stopFocus = onFocus(() => void installs.onReturn());
       return () => {
         stopListening();
         stopFocus();
@@ -169,6 +169,8 @@ export function createHealthModel(
       const url = store.get().plans[provider];
       if (url) await bridge.invoke("app.openExternal", { url });
     },
+
+    onReturn: installs.onReturn,
 
     async cancelInstall(item: InstallableItem): Promise<void> {
       const answer = await bridge.invoke("setup.cancel", { item });

@@ -9,6 +9,7 @@ import { Button } from "../kit/button.tsx";
 import { Card } from "../kit/card.tsx";
 import { Details } from "../kit/details.tsx";
 import { ErrorLine, PageTitle } from "../kit/text.tsx";
+import { usePending } from "../kit/use-pending.ts";
 import { noticeInScope } from "../shell/notices/notice-record.ts";
 import { RecoveryNotice } from "../shell/notices/recovery-notice.tsx";
 import type { Navigate } from "../shell/route-handoff.ts";
@@ -55,6 +56,7 @@ export function HealthPanel({ model, navigate, embedded, footer }: HealthPanelPr
   const state = useStore(model.store);
   const { loaded, checks, profiles, running, stalled, consent, needsAccount, errorKey, notice } =
     state;
+  const [checking, recheck] = usePending();
   const ready = isSetupReady(checks);
   const open = checks.filter((check) => isOpenRow(check, state));
   const others = checks.filter((check) => !open.includes(check));
@@ -82,7 +84,7 @@ export function HealthPanel({ model, navigate, embedded, footer }: HealthPanelPr
           <p className="grow label" role="status">
             {t(!loaded ? "ui.common.loading" : ready ? "ui.health.ready" : "ui.health.notReady")}
           </p>
-          <Button icon="refresh" onClick={() => void model.recheck()}>
+          <Button icon="refresh" busy={checking} onClick={() => recheck(model.recheck)}>
             {t("ui.health.recheck")}
           </Button>
         </div>

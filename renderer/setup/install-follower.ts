@@ -131,7 +131,8 @@ export function createInstallFollower(
       };
     },
 
-    async lookAtUnfinished(): Promise<void> {
+    /** The user is back at the window. */
+    async onReturn(): Promise<void> {
       await Promise.all(
         Array.from(unfinished, async (item) => {
           raise(item);

@@ -10,7 +10,7 @@ import { bareComputer } from "../dev-bridge/worlds/first-run.ts";
 import { Root } from "../foundation/root.tsx";
 import { createTranslator } from "../foundation/translator.ts";
 import { SCREENS } from "../screens.ts";
-import { press } from "../testing/by-keyboard.ts";
+import { press, tabTo } from "../testing/by-keyboard.ts";
 import { accessibilityFaults, controlsBeyondTab } from "../testing/page-checks.ts";
 
 const t = createTranslator(REAL_MESSAGES.vi);
@@ -74,7 +74,7 @@ test("leads somebody without a mouse from a bare computer to a working AI", asyn
   await page.viewport(1280, 820);
   await render(<Root bridge={bridge} screens={SCREENS} />);
   await press(button(t("nav.settings")));
-  await page.getByRole("tab", { selected: true }).element().focus();
+  await tabTo(page.getByRole("tab", { selected: true }));
   await userEvent.keyboard("{ArrowRight}{Enter}");
   await expect.element(words("ui.health.notReady")).toBeVisible();
   await expectSound();

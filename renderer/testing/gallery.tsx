@@ -13,6 +13,7 @@ import { Icon, ICONS, type IconName } from "../kit/icon.tsx";
 import { Mark } from "../kit/mark.tsx";
 import { keepOpenOnPanelEscape, ModelMenu, type ModelSubmenu } from "../kit/model-menu.tsx";
 import { OptionList } from "../kit/option-list.tsx";
+import { PageError } from "../kit/page-error.tsx";
 import { Popover } from "../kit/popover.tsx";
 import { RadioGroup } from "../kit/radio-group.tsx";
 import { Select } from "../kit/select.tsx";
@@ -350,6 +351,7 @@ function Cards() {
           onConfirm={() => {}}
           onCancel={() => {}}
         />
+        <PageError errorKey="errors.unknown" />
       </Panel>
       <Panel titleKey="gallery.lists">
         <div className="banner">
