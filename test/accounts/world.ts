@@ -29,6 +29,7 @@ import type { Adapters, RunOptions } from "@app/shared/runs/adapter";
 import type { ProviderId, RunEvent } from "@app/shared/runs/run-events";
 import { onTestFinished } from "vitest";
 import { startMachine } from "../tools/machine.mjs";
+import { submitPage } from "../tools/submit-page.ts";
 
 const HOSTS = { claude: "claude.ai", codex: "auth.openai.com", antigravity: "accounts.google.com" };
 
@@ -179,21 +180,6 @@ export async function createWorld() {
     await setup.stopLogins();
   });
 
-  /** Does what a person does on a web page: fills its form in and presses its button. */
-  async function submit(url: string, fields: Readonly<Record<string, string>> = {}) {
-    const place = machine.placeOf(url);
-    const html = await (await fetch(place)).text();
-    const form = new URLSearchParams();
-    for (const [, name, value] of html.matchAll(
-      /<(?:input|button)[^>]*? name="(\w+)"[^>]*? value="([^"]*)"/g,
-    ))
-      if (name !== "refuse") form.set(name!, value!);
-    for (const [name, value] of Object.entries(fields)) form.set(name, value);
-    const [, action = "/"] = /action="([^"]+)"/.exec(html) ?? [];
-    const answer = await fetch(new URL(action, place), { method: "POST", body: form });
-    return answer.text();
-  }
-
   const project = join(machine.home, "project");
   await mkdir(join(project, ".git"), { recursive: true }); // as far as the tools look
   const run = async (profileId: string, prompt = "[[hello]]"): Promise<readonly RunEvent[]> => {
@@ -220,7 +206,8 @@ export async function createWorld() {
     setup: createSetupHandlers(setup),
     events,
     opened,
-    submit,
+    submit: (url: string, fields?: Readonly<Record<string, string>>) =>
+      submitPage(machine.placeOf(url), fields),
     run,
     /** Lets time pass for the marks and the usage, and rings what was due. */
     wait(ms: number) {
