@@ -103,19 +103,23 @@ export function runProgram(program: Program): void {
   state.mainWindow = window;
   requests.serve(window.contents);
   window.onClose(() => quitAsk.onClose());
-  window.on("focus", () => {
-    app.accounts.refreshStale().catch((error) => {
-      log.warn("accounts_focus_refresh_failed", { name: errorName(error) });
-    });
-  });
   window.on("closed", () => {
     delete state.mainWindow;
     shell.quit();
   });
   const rendererDir = inProgram("dist", "renderer");
   const target = mainWindowTarget({ packaged, env: process.env, rendererDir });
-  // The first picture comes first; the background work can wait for it.
-  void window.contents.load(target).then(() => app.startup());
+  void window.contents.load(target).then(() => {
+    // The first picture comes first: everything else can wait for it.
+    window.on("focus", refreshLogins);
+    return app.startup();
+  });
+
+  function refreshLogins(): void {
+    app.accounts.refreshStale().catch((error) => {
+      log.warn("accounts_focus_refresh_failed", { name: errorName(error) });
+    });
+  }
 }
 
 /** The main window, which comes back by itself when its page is lost. */
