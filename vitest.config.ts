@@ -34,6 +34,7 @@ const pageLibraries = [
 export default defineConfig({
   test: {
     reporters: ["default", closing],
+    // One kind after the other: a browser that has to share the machine with all else is slow to click.
     projects: [
       {
         // Rules and services: many small files that share one module graph a thread.
@@ -42,16 +43,26 @@ export default defineConfig({
           include: ["packages/**/*.test.ts", "src/**/*.test.ts", "renderer/**/*.test.ts"],
           pool: "threads",
           isolate: false,
+          sequence: { groupOrder: 0 },
         },
       },
       // Across pieces: real git, real processes, a real window.
-      { test: { name: "e2e", include: ["test/**/*.test.ts"], testTimeout: 60_000 } },
+      {
+        test: {
+          name: "e2e",
+          include: ["test/**/*.test.ts"],
+          testTimeout: 60_000,
+          sequence: { groupOrder: 1 },
+        },
+      },
       {
         // Controls and screens, in a real browser.
         optimizeDeps: { include: pageLibraries },
         test: {
           name: "page",
           include: ["renderer/**/*.test.tsx"],
+          testTimeout: 60_000,
+          sequence: { groupOrder: 2 },
           browser: {
             enabled: true,
             headless: true,
