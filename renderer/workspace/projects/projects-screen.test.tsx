@@ -1,6 +1,6 @@
 import type { SetupCheck } from "@app/shared/ipc/setup";
 import { beforeEach, expect, test } from "vitest";
-import { page, userEvent, type Locator } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import "../../styles/styles.css";
 import { createFakeBridge } from "../../dev-bridge/fake-bridge.ts";
@@ -11,6 +11,7 @@ import { shop } from "../../dev-bridge/worlds/shop.ts";
 import { REAL_MESSAGES } from "../../dev-bridge/worlds/brand.ts";
 import { Root } from "../../foundation/root.tsx";
 import { createTranslator } from "../../foundation/translator.ts";
+import { press, tabTo } from "../../testing/by-keyboard.ts";
 import { accessibilityFaults, controlsBeyondTab } from "../../testing/page-checks.ts";
 import { ProjectsScreen } from "./projects-screen.tsx";
 
@@ -35,22 +36,6 @@ async function expectSound(): Promise<void> {
   }
   await page.viewport(1280, 820);
 }
-
-/** Goes on with Tab until the control has the focus: as somebody without a mouse would. */
-async function tabTo(locator: Locator): Promise<void> {
-  await expect.element(locator).toBeInTheDocument();
-  const wanted = locator.element();
-  for (let n = 0; n < 80 && document.activeElement !== wanted; n += 1)
-    await userEvent.keyboard("{Tab}");
-  expect(document.activeElement).toBe(wanted);
-}
-
-async function press(locator: Locator): Promise<void> {
-  await tabTo(locator);
-  await userEvent.keyboard("{Enter}");
-}
-
-const LONG_ROAD = { timeout: 90_000 };
 
 test(
   "leads somebody without a mouse from a bare computer to a restored save point",
