@@ -12,9 +12,11 @@ export function findLoginUrl(text: string, host: string): string | null {
   return null;
 }
 
-/** The one-time code that is printed after the address. */
+/** The one-time code that is printed after the address; the address itself may hold what looks like one. */
 export function findDeviceCode(text: string): string | null {
   const plain = text.replace(COLOURS, "");
-  const printed = plain.slice(Math.max(0, plain.indexOf("https://")));
+  const printed = plain
+    .slice(Math.max(0, plain.indexOf("https://")))
+    .replace(/https:\/\/\S+/g, " ");
   return /\b([A-Z0-9]{4}-[A-Z0-9]{4,6})\b/.exec(printed)?.[1] ?? null;
 }

@@ -26,6 +26,7 @@ test.each([
 test("the device code stands behind the address", () => {
   expect(findDeviceCode(`ABCD-1234 ${URL}\n\u001b[94mWXYZ-98765\u001b[0m`)).toBe("WXYZ-98765");
   expect(findDeviceCode(`${URL}\nsoon`)).toBeNull();
+  expect(findDeviceCode("https://sign.in/device?id=0965-4767-AB12\nWXYZ-98765")).toBe("WXYZ-98765");
 });
 
 function session(provider: ProviderId, more: Partial<LoginSessionPorts> = {}) {
