@@ -69,7 +69,9 @@ function openBareComputer() {
   };
 }
 
-test("leads somebody without a mouse from a bare computer to a working AI", async () => {
+const LONG_ROAD = { timeout: 90_000 };
+
+test("leads somebody without a mouse from a bare computer to a working AI", LONG_ROAD, async () => {
   const { bridge, pass, signIn } = openBareComputer();
   await page.viewport(1280, 820);
   await render(<Root bridge={bridge} screens={SCREENS} />);

@@ -37,6 +37,8 @@ async function expectSound(): Promise<void> {
   await page.viewport(1280, 820);
 }
 
+const LONG_ROAD = { timeout: 90_000 };
+
 test(
   "leads somebody without a mouse from a bare computer to a restored save point",
   LONG_ROAD,
