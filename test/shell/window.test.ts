@@ -97,6 +97,17 @@ test("a crashed page comes back, and so does a window whose browser was killed",
   expect(await comesBackAfterKilling(browser!.pid)).toBe("ended");
 });
 
+test("a window that can't be drawn says so each time that it is tried", async () => {
+  const { contents } = openWindow(testShell({ browser: "/bin/false" }));
+  const gone = () => new Promise<string>((resolve) => contents.on("gone", resolve));
+  const first = gone();
+  void contents.load(page);
+  expect(await first).toBe("launch-failed");
+  const second = gone();
+  contents.reload();
+  expect(await second).toBe("launch-failed");
+});
+
 function memory(pid: number): number {
   return Number(readFileSync(`/proc/${pid}/statm`, "utf8").split(" ")[1]);
 }

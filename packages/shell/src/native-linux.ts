@@ -27,6 +27,8 @@ export function linuxNative(folder: string): Native {
     },
 
     async messageBox({ title, text, buttons, cancelId }) {
+      if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY)
+        throw new Error("There is no screen to ask on"); // zenity's own failure looks like a "cancel"
       // Its last row of buttons answers with the label on standard output.
       const extra = buttons.map((label) => `--extra-button=${label}`);
       const { output } = await zenity([

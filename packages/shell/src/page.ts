@@ -92,7 +92,10 @@ export class Page implements Contents {
   reload(): void {
     if (this.#closed || this.#address === "") return;
     const session = this.#session;
-    if (!session || this.#crashed || this.#failed) return this.stage?.draw(this);
+    if (!session || this.#crashed || this.#failed) {
+      this.#crashed = false; // or nobody would hear that it could not come back
+      return this.stage?.draw(this);
+    }
     if (this.#silent > 0) {
       // A page that hangs would never let its successor in.
       session.send("Page.crash").catch(() => {});
