@@ -46,13 +46,16 @@ export function newComputer(program: string, tools: ToolSettings = {}) {
   for (const each of [home, temporary]) mkdirSync(each);
   toolsFolder(path.join(folder, "tools"), tools);
   const running = new Set<ChildProcess>();
+  const places = new Set([folder]); // where the browsers of these programs keep their files
   onTestFinished(async () => {
     for (const child of running) child.kill("SIGKILL");
-    await vi.waitUntil(() => workersIn(folder).length === 0, { timeout: 10_000 });
+    const hasEnded = () => Array.from(places).every((place) => workersIn(place).length === 0);
+    await vi.waitUntil(hasEnded, { timeout: 10_000 });
     rmSync(folder, { recursive: true, force: true });
   });
 
   function spawnProgram(env: Readonly<Record<string, string>>) {
+    places.add(env.HOME ?? folder);
     const child = spawn(process.execPath, [path.join(program, "dist/main/main.js")], {
       stdio: ["ignore", "inherit", "inherit"],
       env: {
