@@ -21,12 +21,12 @@ const developmentBridge: Plugin = {
 };
 
 /** A bridge script runs before a page: one file that needs no other. */
-const bridge = (name: string, emptyOutDir = true): EnvironmentOptions => ({
+const bridge = (name: string): EnvironmentOptions => ({
   consumer: "client",
   optimizeDeps: { noDiscovery: true }, // it is only ever built, never served
   build: {
     ...common,
-    emptyOutDir,
+    emptyOutDir: false, // the other bridge lies there too
     outDir: "../dist/bridge",
     target: "chrome120",
     copyPublicDir: false,
@@ -60,7 +60,7 @@ export default defineConfig({
       },
     },
     bridge: bridge("app"),
-    fileBridge: bridge("file-view", false),
+    fileBridge: bridge("file-view"),
     main: {
       consumer: "server",
       resolve: { noExternal: true, external: ["koffi"] }, // native code stays outside

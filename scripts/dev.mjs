@@ -8,7 +8,7 @@ const { createBuilder } = await import("vite");
 const builder = await createBuilder({ logLevel: "warn", build: { watch: {} } });
 
 let program;
-for (const name of ["client", "bridge", "main"]) {
+for (const name of ["client", "bridge", "fileBridge", "main"]) {
   const watcher = await builder.build(builder.environments[name]);
   watcher.on("event", (event) => {
     if (event.code === "ERROR") console.error(event.error);

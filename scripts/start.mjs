@@ -21,7 +21,7 @@ async function runProgram() {
   const display = process.platform === "linux" && !hasDisplay() ? await virtualDisplay() : null;
   const program = spawn(
     process.execPath,
-    ["--enable-source-maps", path.join(ROOT, "dist/main/main.js"), ...process.argv.slice(2)],
+    [path.join(ROOT, "dist/main/main.js"), ...process.argv.slice(2)],
     {
       stdio: "inherit",
       env: { ...process.env, ...display?.env, WORKBENCH_RESTART_CODE: String(RESTART_CODE) },
