@@ -7,6 +7,7 @@ import { useT } from "../../foundation/text.tsx";
 import { Card } from "../../kit/card.tsx";
 import { formatDateTime } from "../../kit/date-time.ts";
 import { Details } from "../../kit/details.tsx";
+import { formatNumber } from "../../kit/number-text.ts";
 import { Text } from "../../kit/text.tsx";
 import { AssistantText } from "./assistant-text.tsx";
 import { ChangesList } from "./changes-list.tsx";
@@ -133,7 +134,7 @@ function RunError({ card, model }: Pick<ChatCardProps<CardOf<"error">>, "card" |
 function Usage({ card, locale }: Pick<ChatCardProps<CardOf<"usage">>, "card" | "locale">) {
   const t = useT();
   const { inTok, outTok, cost } = card;
-  const number = (value: number) => value.toLocaleString(locale);
+  const number = (value: number) => formatNumber(value, locale);
   return (
     <Details className="chat-usage">
       <p>{t("ui.chat.usage", { input: number(inTok), output: number(outTok) })}</p>

@@ -2,11 +2,11 @@ import type { ChatRecord } from "@app/shared/ipc/chat-records";
 import type { ChatEvent, ChatRunEvent, EventEnvelope } from "@app/shared/ipc/events";
 import { ipcErrorKey } from "../../foundation/ipc-error-key.ts";
 import { projectTasks } from "../tasks/tasks-state.ts";
-import { isMergeRun, type ChatCore } from "./chat-core.ts";
+import type { ChatCore } from "./chat-core.ts";
 import type { ChatNotices } from "./chat-notices.ts";
 import { isStep } from "./run-record.ts";
+import { createHistoryReplay } from "./history-replay.ts";
 import { heldCount, isHeldNotice, type Heard } from "./history-overlap.ts";
-import { runProfileOf } from "./profile-choice.ts";
 import type { RunFollower } from "./run-follower.ts";
 
 type RecordOf<T extends ChatRecord["type"]> = Extract<ChatRecord, { readonly type: T }>;
@@ -14,88 +14,28 @@ type RecordOf<T extends ChatRecord["type"]> = Extract<ChatRecord, { readonly typ
 /** While a chat loads nobody knows yet which of the runs are its own. */
 const LOAD_BUFFER_EVENTS = 20_000;
 
+/** So many records are read before the page may draw again. */
+const RECORDS_AT_ONCE = 500;
+
+/** Lets the page draw. Unlike a timer, it keeps its pace in a hidden window. */
+const breathe = () =>
+  new Promise<void>((resolve) => {
+    const { port1, port2 } = new MessageChannel();
+    port1.addEventListener("message", () => {
+      port1.close();
+      resolve();
+    });
+    port1.start();
+    port2.postMessage(0);
+  });
+
 export type ChatHistory = ReturnType<typeof createChatHistory>;
 
 /** Brings back what a task's chat said before this page was there, and joins it to what comes now. */
 export function createChatHistory(core: ChatCore, runs: RunFollower, notices: ChatNotices) {
   const { bridge, change, transcript, projectId, taskId } = core;
-  let loaded = false;
+  let loading: Promise<boolean> | undefined;
   let heard: Heard[] = [];
-
-  /** Answers how to tell a run that the history doesn't know yet whose it is. */
-  function replay(records: readonly ChatRecord[], adoptedAt?: string): (runId: string) => void {
-    const adopted = adoptedAt === undefined ? Infinity : Date.parse(adoptedAt);
-    let isAdopted = adoptedAt === undefined;
-    let asked: RecordOf<"user"> | undefined;
-    let message: RecordOf<"user"> | undefined;
-    let merging = false;
-
-    const tellAdopted = () => {
-      isAdopted = true;
-      transcript.add({ kind: "merge", notice: "adopted" });
-    };
-
-    /** Whose run it is: the last message's, or the merge's that was just announced. */
-    const meet = (runId: string) => {
-      if (merging && !transcript.run(runId)) {
-        core.mergeRuns.add(runId);
-        merging = false;
-      }
-      if (isMergeRun(core, runId) || !message || core.about(runId).caption) return;
-      const { text, attachments, profileId, model, effort } = message;
-      if (asked)
-        core.learn(runId, {
-          sent: {
-            text,
-            attachments,
-            profileId,
-            ...(model !== undefined && { model }),
-            ...(effort !== undefined && { effort }),
-          },
-        });
-      asked = undefined;
-      const profile = core.store.get().profiles.find(({ id }) => id === profileId);
-      if (profile) core.learn(runId, runProfileOf(profile, model));
-    };
-
-    for (const record of records) {
-      if (!isAdopted && Date.parse(record.at) > adopted) tellAdopted();
-      switch (record.type) {
-        case "user":
-          asked = message = record;
-          merging = false;
-          transcript.add({
-            kind: "user",
-            text: record.text,
-            attachments: record.attachments.length,
-          });
-          break;
-        case "text":
-          meet(record.runId);
-          runs.apply(
-            {
-              kind: "run",
-              runId: record.runId,
-              event: { type: "text_delta", text: record.text },
-            },
-            true,
-          );
-          break;
-        case "run": {
-          meet(record.runId);
-          const { v: _v, at: _at, type: _type, ...event } = record;
-          runs.apply({ kind: "run", ...event }, true);
-          break;
-        }
-        case "notice":
-          if (record.notice.type === "mergeResolving") merging = true;
-          notices.apply(record.notice, record.runId, true);
-          break;
-      }
-    }
-    if (!isAdopted) tellAdopted();
-    return meet;
-  }
 
   const heardRuns = () =>
     heard.filter((entry): entry is Heard<ChatRunEvent> => entry.event.kind === "run");
@@ -154,20 +94,40 @@ export function createChatHistory(core: ChatCore, runs: RunFollower, notices: Ch
     for (const runId of open) if (!going.has(runId)) runs.close(runId, "interrupted");
   }
 
+  async function read(project: string, task: string): Promise<boolean> {
+    await core.tasks.ensureListed(project);
+    const answer = await bridge.invoke("tasks.history", { projectId: project, taskId: task });
+    if (!answer.ok) {
+      change({ errorKey: ipcErrorKey(answer.error) });
+      return false;
+    }
+    const { records, active = [] } = answer.data;
+    const { tasks } = projectTasks(core.tasks.store.get(), project);
+    const replay = createHistoryReplay(
+      { core, runs, notices },
+      tasks.find(({ id }) => id === task)?.adoptedAt,
+    );
+    const publish = transcript.hold();
+    try {
+      for (const [n, record] of records.entries()) {
+        if (n > 0 && n % RECORDS_AT_ONCE === 0) await breathe();
+        replay.tell(record);
+      }
+      replay.end();
+      dropHeld(records);
+      takeUp(records, active, replay.meet);
+    } finally {
+      publish();
+    }
+    return true;
+  }
+
   return {
+    /** Once. A chat that is opened again before the answer has come waits for the same one. */
     async load(): Promise<void> {
-      if (loaded || taskId === undefined) return;
-      await core.tasks.ensureListed(projectId);
-      const answer = await bridge.invoke("tasks.history", { projectId, taskId });
-      if (!answer.ok) return change({ errorKey: ipcErrorKey(answer.error) });
-      loaded = true;
-      const { records, active = [] } = answer.data;
-      const { tasks } = projectTasks(core.tasks.store.get(), projectId);
-      transcript.together(() => {
-        const meet = replay(records, tasks.find(({ id }) => id === taskId)?.adoptedAt);
-        dropHeld(records);
-        takeUp(records, active, meet);
-      });
+      if (taskId === undefined) return;
+      loading ??= read(projectId, taskId);
+      if (!(await loading)) loading = undefined;
     },
 
     /** Keeps an event until the history is there. */

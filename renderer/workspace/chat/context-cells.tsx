@@ -3,6 +3,7 @@ import { useStore } from "../../foundation/store.ts";
 import { useT } from "../../foundation/text.tsx";
 import { formatElapsed } from "../../foundation/working-indicator.tsx";
 import { Icon } from "../../kit/icon.tsx";
+import { formatNumber } from "../../kit/number-text.ts";
 import { createCacheTicker } from "./cache-ticker.ts";
 import type { ContextMeterValue } from "./context-reading.ts";
 import { TooltipBubble } from "./tooltip-bubble.tsx";
@@ -46,7 +47,7 @@ export function ContextMeter({ meter, locale }: ContextMeterProps) {
   const share = windowTok ? Math.min(1, usedTok / windowTok) : undefined;
   const percent = share === undefined ? undefined : Math.round(share * 100);
   const warns = windowTok !== undefined && usedTok * 100 > windowTok * WARN_PERCENT;
-  const number = (value: number) => value.toLocaleString(locale);
+  const number = (value: number) => formatNumber(value, locale);
   const used = number(usedTok);
   return (
     <TooltipBubble

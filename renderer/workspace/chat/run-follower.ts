@@ -23,6 +23,8 @@ export function createRunFollower(core: ChatCore, onSuccess: () => void) {
   /** Runs whose first words were written before this page was there. */
   const joinedLate = new Set<string>();
   const withProgress = new Set<string>();
+  /** Runs that have a card with what went wrong. */
+  const explained = new Set<string>();
   /** What belongs under a run's answer, which is known last. */
   const afterAnswer = new Map<string, readonly CardContent[]>();
   const buffer = createRunBuffer();
@@ -80,8 +82,7 @@ export function createRunFollower(core: ChatCore, onSuccess: () => void) {
     if (hasEnded(runId)) return;
     const text = close(runId, status, blocks);
     // A card that says what went wrong says that the run has stopped, too.
-    const isTold = transcript.cards().some((card) => isFailure(card, runId));
-    if (status === "interrupted" || (status === "error" && !isTold))
+    if (status === "interrupted" || (status === "error" && !explained.has(runId)))
       transcript.add({ kind: "finished", runId, status, ...mergeMark(runId) });
     const wasActive = store.get().activeRunId === runId;
     const succeeded = status === "success";
@@ -95,6 +96,7 @@ export function createRunFollower(core: ChatCore, onSuccess: () => void) {
   }
 
   function fail(runId: string, { type: kind, ...error }: ErrorEvent): void {
+    explained.add(runId);
     transcript.add({ kind, runId, ...error, ...about(runId).profile, ...mergeMark(runId) });
   }
 
@@ -120,6 +122,7 @@ export function createRunFollower(core: ChatCore, onSuccess: () => void) {
       case "error":
         return fail(runId, event);
       case "rate_limited":
+        explained.add(runId);
         return transcript.add({
           kind: "rateLimited",
           runId,

@@ -22,19 +22,23 @@ export function createTranscript(store: Store<ChatState>) {
   const freshId = (): number => (lastId += 1);
 
   /**
-   * Makes many changes reach the store as one: a long history would else copy its lists with every
-   * record.
+   * Keeps all changes back until the answered function is called: a long history would else copy
+   * its lists with every record.
    */
-  function together(body: () => void): void {
-    if (draft) return body();
+  function hold(): () => void {
+    if (draft) return () => {};
     const own: Draft = {};
     draft = own;
-    try {
-      body();
-    } finally {
+    return () => {
       draft = undefined;
       if (own.cards || own.runs) store.set((state) => ({ ...state, ...own }));
-    }
+    };
+  }
+
+  function write(change: (draft: Draft) => void): void {
+    const publish = hold();
+    change(draft!);
+    publish();
   }
 
   const run = (runId: string): RunRecord | undefined =>
@@ -42,20 +46,19 @@ export function createTranscript(store: Store<ChatState>) {
 
   return {
     freshId,
-    together,
+    hold,
     run,
-    cards: (): readonly TranscriptCard[] => draft?.cards ?? store.get().cards,
     add(...contents: readonly CardContent[]): void {
       if (contents.length === 0) return;
-      together(() => {
-        const cards = (draft!.cards ??= [...store.get().cards]);
+      write((next) => {
+        const cards = (next.cards ??= [...store.get().cards]);
         for (const content of contents) cards.push({ ...content, id: freshId() });
       });
     },
     /** Adds a card, but before the cards at the end for which that holds. */
     addBefore(content: CardContent, isAfter: (card: TranscriptCard) => boolean): void {
-      together(() => {
-        const cards = (draft!.cards ??= [...store.get().cards]);
+      write((next) => {
+        const cards = (next.cards ??= [...store.get().cards]);
         cards.splice(cards.findLastIndex((card) => !isAfter(card)) + 1, 0, {
           ...content,
           id: freshId(),
@@ -66,7 +69,7 @@ export function createTranscript(store: Store<ChatState>) {
       const before = run(runId) ?? NEW_RUN;
       const after = change(before);
       if (after === before) return;
-      together(() => void (draft!.runs ??= new Map(store.get().runs)).set(runId, after));
+      write((next) => void (next.runs ??= new Map(store.get().runs)).set(runId, after));
     },
   };
 }

@@ -1,0 +1,95 @@
+import type { ChatRecord } from "@app/shared/ipc/chat-records";
+import { isMergeRun, type ChatCore } from "./chat-core.ts";
+import type { ChatNotices } from "./chat-notices.ts";
+import { runProfileOf } from "./profile-choice.ts";
+import type { RunFollower } from "./run-follower.ts";
+
+type UserRecord = Extract<ChatRecord, { readonly type: "user" }>;
+
+export interface ReplayNeeds {
+  readonly core: ChatCore;
+  readonly runs: RunFollower;
+  readonly notices: ChatNotices;
+}
+
+/** Tells a chat again, record by record. A task that came from elsewhere says where it joined. */
+export function createHistoryReplay({ core, runs, notices }: ReplayNeeds, adoptedAt?: string) {
+  const { transcript } = core;
+  const adopted = adoptedAt === undefined ? Infinity : Date.parse(adoptedAt);
+  let isAdopted = adoptedAt === undefined;
+  let asked: UserRecord | undefined;
+  let message: UserRecord | undefined;
+  let merging = false;
+
+  const tellAdopted = () => {
+    isAdopted = true;
+    transcript.add({ kind: "merge", notice: "adopted" });
+  };
+
+  /** Whose run it is: the last message's, or the merge's that was just announced. */
+  const meet = (runId: string) => {
+    if (merging && !transcript.run(runId)) {
+      core.mergeRuns.add(runId);
+      merging = false;
+    }
+    if (isMergeRun(core, runId) || !message || core.about(runId).caption) return;
+    const { text, attachments, profileId, model, effort } = message;
+    if (asked)
+      core.learn(runId, {
+        sent: {
+          text,
+          attachments,
+          profileId,
+          ...(model !== undefined && { model }),
+          ...(effort !== undefined && { effort }),
+        },
+      });
+    asked = undefined;
+    const profile = core.store.get().profiles.find(({ id }) => id === profileId);
+    if (profile) core.learn(runId, runProfileOf(profile, model));
+  };
+
+  function tell(record: ChatRecord): void {
+    if (!isAdopted && Date.parse(record.at) > adopted) tellAdopted();
+    switch (record.type) {
+      case "user":
+        asked = message = record;
+        merging = false;
+        transcript.add({
+          kind: "user",
+          text: record.text,
+          attachments: record.attachments.length,
+        });
+        break;
+      case "text":
+        meet(record.runId);
+        runs.apply(
+          {
+            kind: "run",
+            runId: record.runId,
+            event: { type: "text_delta", text: record.text },
+          },
+          true,
+        );
+        break;
+      case "run": {
+        meet(record.runId);
+        const { v: _v, at: _at, type: _type, ...event } = record;
+        runs.apply({ kind: "run", ...event }, true);
+        break;
+      }
+      case "notice":
+        if (record.notice.type === "mergeResolving") merging = true;
+        notices.apply(record.notice, record.runId, true);
+        break;
+    }
+  }
+  return {
+    tell,
+    /** Tells a run whose it is: the history may not know it yet. */
+    meet,
+    end() {
+      if (!isAdopted) tellAdopted();
+    },
+  };
+}
