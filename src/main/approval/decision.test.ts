@@ -48,6 +48,7 @@ test("a command's description is shown on one line, and never at length", () => 
 });
 
 const rule = (kind: "prefix" | "read" | "write", value: string) => [{ kind, value }];
+const both = (...values: readonly string[]) => values.flatMap((value) => rule("prefix", value));
 const bash = (command: string) => ["Bash", { command }] as const;
 const file = (tool: string, path: string) => [tool, { file_path: path }] as const;
 
@@ -60,6 +61,13 @@ test.each([
   [bash("npm test && cp a C:\\x\\b"), rule("prefix", "cp"), "balanced", true],
   [bash("npm test && cp a C:\\x\\b"), rule("prefix", "cp"), "safe", false],
   [bash("cp $(x) C:\\x\\b"), rule("prefix", "cp"), "balanced", false],
+  // What a command may do is no word on where its output goes.
+  [bash("echo a > b.txt 2>&1"), rule("prefix", "echo"), "safe", true],
+  [bash("echo a > D:\\b.txt"), rule("prefix", "echo"), "safe", false],
+  [bash("echo a>>../b.txt"), rule("prefix", "echo"), "balanced", false],
+  [bash("echo a >$x"), rule("prefix", "echo"), "safe", false],
+  [bash("cd .. && echo a > b.txt"), both("cd", "echo"), "safe", false],
+  [bash("cd .. && ls 2>/dev/null"), both("cd", "ls"), "safe", true],
   [file("Read", "D:\\a\\b\\c"), rule("read", "D:\\a"), "safe", true],
   [file("Write", "D:\\a\\b\\c"), rule("read", "D:\\a"), "safe", false],
   [file("Read", "D:\\a\\b\\c"), rule("write", "d:\\A"), "safe", true],

@@ -137,10 +137,10 @@ export function coveredByRules(
     if (!segments || segments.length === 0) return false;
     const prefixes = rules.filter(({ kind }) => kind === "prefix");
     return segments.every(
-      ({ tokens, class: risk }) =>
+      ({ tokens, class: risk, writesOut }) =>
         !NEVER_REMEMBERED.has(risk) &&
         (policyCell(risk, preset) === "auto" ||
-          prefixes.some(({ value }) => startsWithPrefix(tokens, value))),
+          (!writesOut && prefixes.some(({ value }) => startsWithPrefix(tokens, value)))),
     );
   }
   const target = PATH_TOOLS.has(tool) && isRecord(toolInput) ? targetOf(toolInput) : "";

@@ -1,5 +1,5 @@
 import type { ApprovalClass } from "@app/shared/runs/approval-classes";
-import type { PolicyContext } from "./folders.ts";
+import type { Place, PolicyContext } from "./folders.ts";
 import { strongest } from "./policy.ts";
 import { couldName, holdsGitFolder, holdsSecret, readsSecretVariable } from "./sensitive.ts";
 import { shellPlaces } from "./shell-places.ts";
@@ -23,6 +23,8 @@ import { urlClass } from "./web-addresses.ts";
 export interface SegmentView {
   readonly tokens: readonly string[];
   readonly class: ApprovalClass;
+  /** Sends its output to a file outside the project, whatever the program itself does. */
+  readonly writesOut: boolean;
 }
 
 export interface CommandJudgement {
@@ -57,12 +59,19 @@ export function judgeCommand(
     };
   }
   const judged = segments.map((segment) => classifySegment(segment, tool, context));
-  const [only] = judged;
+  const leaves = judged.some(({ tokens, inside }) => changesFolder(tokens) && !inside);
+  const views = judged.map(({ tokens, class: risk, outputs }): SegmentView => ({
+    tokens,
+    class: risk,
+    writesOut: outputs.some((place) => leaves || place !== "inside"),
+  }));
+  const [only] = views;
+  const offers = only && views.length === 1 && !only.writesOut && !judged[0]!.wrapped;
   return {
-    class: strongest(judged.map((segment) => segment.class)),
+    class: strongest(views.map((view) => view.class)),
     inside: judged.every((segment) => segment.inside),
-    segments: judged.map(({ tokens, class: risk }) => ({ tokens, class: risk })),
-    prefix: only && judged.length === 1 && !only.wrapped ? prefixOf(only.tokens) : null,
+    segments: views,
+    prefix: offers ? prefixOf(only.tokens) : null,
   };
 }
 
@@ -103,19 +112,43 @@ function classesOf(
   ];
 }
 
-const OUTSIDE = "outside" as const;
+const changesFolder = ([program]: readonly string[]): boolean =>
+  /^(?:cd|chdir|pushd|popd|set-location|sl)$/.test(programName(program));
 
 /** Without a folder, `cd` goes to the home folder, and every later name means a file there. */
-const goesElsewhere = ([program, ...words]: readonly string[]): boolean =>
-  /^(?:cd|chdir|pushd|popd|set-location|sl)$/.test(programName(program)) &&
-  (words[0] === "-" || words.every((word) => word.startsWith("-")));
+const goesElsewhere = (tokens: readonly string[]): boolean => {
+  const words = tokens.slice(1);
+  return changesFolder(tokens) && (words[0] === "-" || words.every((word) => word.startsWith("-")));
+};
+
+/** "2>&1" names no file. */
+const OUTPUT_SIGN = />+(?!&[\d-]+$)[|&]?/;
+const NO_FILE = /^(?:\/dev\/null|\$null|nul)$/i;
+
+/** Where the files lie that take a command's output. */
+function outputPlaces({ tokens, redirect }: ShellSegment, context: PolicyContext): Place[] {
+  if (!redirect) return [];
+  return tokens
+    .flatMap((token, at) =>
+      token
+        .split(OUTPUT_SIGN)
+        .slice(1)
+        .map((file) => (file === "" ? (tokens[at + 1] ?? "") : file)),
+    )
+    .filter((file) => !NO_FILE.test(file))
+    .flatMap((file): readonly Place[] => {
+      const places = shellPlaces([file], context);
+      if (places.length > 0) return places;
+      return [file.includes("$") ? "outside" : "inside"]; // only the shell knows the variable
+    });
+}
 
 function classifySegment(segment: ShellSegment, tool: ShellTool, context: PolicyContext) {
   const tokens = cleanTokens(segment.tokens);
   const wrapped = isWrapped(tokens, segment.tokens);
   const places = [
     ...shellPlaces(segment.tokens, context),
-    ...(goesElsewhere(tokens) ? [OUTSIDE] : []),
+    ...(goesElsewhere(tokens) ? ["outside" as const] : []),
   ];
   const readsOnly = READ_PROGRAMS.has(programName(tokens[0])) && !segment.redirect;
   const web = urlClass(segment.text) !== null;
@@ -133,6 +166,7 @@ function classifySegment(segment: ShellSegment, tool: ShellTool, context: Policy
     wrapped,
     class: strongest(classes),
     inside: places.every((place) => place === "inside"),
+    outputs: outputPlaces(segment, context),
   };
 }
 
