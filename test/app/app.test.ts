@@ -118,6 +118,25 @@ test("a killed program leaves nothing running, nor does the AI go on without it"
   await expect.poll(() => workersIn(computer.folder), soon).toEqual([]);
 });
 
+test("an AI that worked on in silence after its program was killed is ended by the next start", async () => {
+  const computer = newComputer(program);
+  const app = await computer.start();
+  const { send } = await newTask(app);
+  await send("[[deaf]]");
+  await app.event("run", ({ event }) => event.type === "text_delta");
+  app.process.kill("SIGKILL");
+  await expect.poll(() => workersIn(computer.folder), soon).toHaveLength(1);
+  const [tool] = workersIn(computer.folder);
+
+  const next = await computer.start();
+  expect(workersIn(computer.folder)).not.toContainEqual(tool);
+  expect(computer.log()).toContainEqual(
+    expect.objectContaining({ event: "leftover_tool_ended", pid: tool!.pid }),
+  );
+  next.process.kill("SIGTERM");
+  expect(await next.ended).toBe(0);
+});
+
 test("a second start raises the first window, and starts a program anew that is about to end", async () => {
   const screen = await startScreen();
   onTestFinished(() => screen.end());

@@ -139,5 +139,7 @@ export interface AppPorts {
     image: string,
     env: Env,
   ) => Promise<"gone" | "other_image" | "killed">;
+  /** In milliseconds since 1970; null when no process has this id. With the id it makes one unique. */
+  readonly processStartedAt: (pid: number, env: Env) => Promise<number | null>;
   readonly createTaskPort: (env: Env) => TaskPort;
 }

@@ -1,10 +1,11 @@
 import os from "node:os";
 import path from "node:path";
-import { createPlatform } from "@app/platform/platform";
+import { appPorts, createPlatform } from "@app/platform/platform";
 import { createShell } from "@app/shell/create-shell";
 import type { Contents, Shell } from "@app/shell/shell";
 import { BrandLoadError, loadBrand } from "../brand/pack.ts";
 import type { BrandPack } from "../brand/pack.ts";
+import { RUNNING_TOOLS_DIR, endLeftoverTools } from "../headless/agents/running-tools.ts";
 import { swallow } from "../log/describe-error.ts";
 import { createLogger } from "../log/logger.ts";
 import type { AppLogger } from "../log/logger.ts";
@@ -50,6 +51,8 @@ export async function start(): Promise<void> {
     },
     async (log) => {
       await sweepAtomicTempsLogged(appDataDir, log);
+      const tools = path.join(appDataDir, RUNNING_TOOLS_DIR);
+      await endLeftoverTools(tools, { ports: appPorts(), env: process.env, log });
       process.on("uncaughtException", (error) => reportError("main", error));
       process.on("unhandledRejection", (error) => reportError("main_promise", error));
       runProgram({ state, brand, appDataDir, packaged, shell, events, pageOf, log });

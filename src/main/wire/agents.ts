@@ -14,6 +14,7 @@ import { createMachineSlots, withMachineSlots } from "../headless/agents/machine
 import { createCodexModelReader, createModelInfo } from "../headless/agents/model-info.ts";
 import { withProfileModels } from "../headless/agents/model-run.ts";
 import { createHeadlessProfiles } from "../headless/agents/profiles.ts";
+import { RUNNING_TOOLS_DIR, noteRunningTools } from "../headless/agents/running-tools.ts";
 import { createJsonProfileStore } from "../headless/files/profile-store.ts";
 import { swallow } from "../log/describe-error.ts";
 import { blockGated, blockOfLogins } from "../services/accounts/login-gates.ts";
@@ -35,7 +36,7 @@ export function wireAgents(core: Core, later: Later) {
   });
 
   const toolDeps: AdapterDeps = {
-    platform,
+    platform: noteRunningTools(platform, inData(RUNNING_TOOLS_DIR), log),
     profiles: forAdapters,
     envPorts: {
       files,

@@ -61,6 +61,11 @@ describe.skipIf(process.platform === "win32")("on Linux", () => {
     expect(["/", "/etc/shop", "shop"].map(isSafeProjectRoot)).toEqual([false, false, false]);
   });
 
+  test("a process started when it says so itself", async () => {
+    const started = await posixAppPorts.processStartedAt(process.pid, {});
+    expect(Math.abs(started! - (Date.now() - process.uptime() * 1000))).toBeLessThan(10_000);
+  });
+
   test("scheduled tasks are refused with the scheduler's own error", async () => {
     const refused = posixAppPorts.createTaskPort({}).query("\\x");
     await expect(refused).rejects.toMatchObject({ name: "TaskError", code: "task_failed" });

@@ -3,7 +3,7 @@ import type { AppPorts, PlatformOptions, PlatformPort, TaskPort } from "../port.
 import { TaskError } from "../task-error.ts";
 import { createPosixPaths } from "./folders.ts";
 import { posixPythonCandidates, resolvePosixCli } from "./lookup.ts";
-import { endTree, imageOf } from "./processes.ts";
+import { endTree, imagesOf, startedAt } from "./processes.ts";
 import { spawnPosix } from "./spawn.ts";
 
 export function createPosixPlatform({ brand, env = process.env }: PlatformOptions): PlatformPort {
@@ -29,11 +29,12 @@ export const posixAppPorts: AppPorts = {
   wingetPath: () => null,
   powershellPath: () => null,
   killPidTreeIfImage: async (pid, image) => {
-    const running = Number.isSafeInteger(pid) && pid > 0 ? imageOf(pid) : null;
+    const running = Number.isSafeInteger(pid) && pid > 0 ? imagesOf(pid) : null;
     if (running === null) return "gone";
-    if (running !== image.replace(/\.exe$/i, "")) return "other_image";
+    if (!running.includes(image.replace(/\.exe$/i, ""))) return "other_image";
     if (!(await endTree(pid))) throw new Error("kill_tree_failed:orphans");
     return "killed";
   },
+  processStartedAt: async (pid) => startedAt(pid),
   createTaskPort: () => noScheduler,
 };

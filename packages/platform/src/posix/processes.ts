@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync, readlinkSync } from "node:fs";
 import path from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
+import { machineStartedAt } from "../process-probe.ts";
 
 interface ProcessRow {
   readonly pid: number;
@@ -107,12 +108,25 @@ function readProcess(pid: number): ProcessRow | null {
   };
 }
 
-/** The file name of the program that a process runs, or null when there is no such process. */
-export function imageOf(pid: number): string | null {
+/**
+ * The names of the program that a process runs, or null when there is no such process. A script runs
+ * under its interpreter's name, and a link under that of its target: the words it was started with
+ * say more.
+ */
+export function imagesOf(pid: number): readonly string[] | null {
   if (readProcess(pid)?.ended !== false) return null;
   try {
-    return path.posix.basename(readlinkSync(`/proc/${pid}/exe`).replace(/ \(deleted\)$/, ""));
+    const exe = readlinkSync(`/proc/${pid}/exe`).replace(/ \(deleted\)$/, "");
+    const words = readFileSync(`/proc/${pid}/cmdline`, "utf8").split("\0", 2);
+    return [exe, ...words].map((file) => path.posix.basename(file));
   } catch {
-    return ""; // another user's process: no name that anybody expects
+    return []; // another user's process: no name that anybody expects
   }
+}
+
+const TICK_MS = 10;
+
+export function startedAt(pid: number): number | null {
+  const row = readProcess(pid);
+  return row === null || row.ended ? null : machineStartedAt() + Number(row.started) * TICK_MS;
 }

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Run } from "./capture.ts";
-import { killPidTreeIfImage } from "./left-over-tree.ts";
+import { killPidTreeIfImage, processStartedAt } from "./left-over-tree.ts";
 import { createTreeKiller } from "./kill-tree.ts";
 import { treeMembers } from "./orphans.ts";
 
@@ -91,4 +91,13 @@ test.each([
   };
   expect(await killPidTreeIfImage(42, "node.exe", env, run)).toBe(answer);
   expect(ran.includes(TASKKILL)).toBe(kills);
+});
+
+test("a process's start is told in milliseconds, and only where Windows tells it", async () => {
+  const run: Run = async () => ({
+    code: 0,
+    output: Buffer.from("4 0 0\r\n42 4 1700000000123456\r\n"),
+  });
+  const startOf = (pid: number) => processStartedAt(pid, env, run, POWERSHELL);
+  expect(await Promise.all([42, 4, 7].map(startOf))).toEqual([1700000000123.456, null, null]);
 });

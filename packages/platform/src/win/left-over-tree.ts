@@ -1,8 +1,9 @@
 import type { Env } from "../port.ts";
 import { capture } from "./capture.ts";
 import type { Run } from "./capture.ts";
-import { systemExe, taskkillPath } from "./environment.ts";
+import { powershellPath, systemExe, taskkillPath } from "./environment.ts";
 import { TASKKILL_OK } from "./kill-tree.ts";
+import { listProcesses } from "./orphans.ts";
 
 /** Ends a process tree of an earlier run, unless Windows has given its id to another program. */
 export async function killPidTreeIfImage(
@@ -28,4 +29,16 @@ function parseTasklistImage(text: string, pid: number): string | null {
     if (image !== undefined && id === String(pid)) return image;
   }
   return null;
+}
+
+export async function processStartedAt(
+  pid: number,
+  env: Env,
+  run: Run = capture,
+  powershell = powershellPath(env),
+): Promise<number | null> {
+  if (powershell === null) return null;
+  const rows = await listProcesses(run, powershell);
+  const created = rows.find(({ id }) => id === pid)?.created ?? 0;
+  return created > 0 ? created / 1000 : null;
 }

@@ -4,7 +4,7 @@ import { resolveWinCli } from "./cli-lookup.ts";
 import { openVisibleConsole } from "./console.ts";
 import { powershellPath, wingetPath } from "./environment.ts";
 import { createWinPaths } from "./folders.ts";
-import { killPidTreeIfImage } from "./left-over-tree.ts";
+import { killPidTreeIfImage, processStartedAt } from "./left-over-tree.ts";
 import { pythonCandidates } from "./python-lookup.ts";
 import { readRegistryPath } from "./registry-path.ts";
 import { createTaskPort } from "./scheduled-tasks.ts";
@@ -27,5 +27,6 @@ export const winAppPorts: AppPorts = {
   wingetPath: (env) => wingetPath(env),
   powershellPath: (env) => powershellPath(env),
   killPidTreeIfImage: (pid, image, env) => killPidTreeIfImage(pid, image, env),
+  processStartedAt: (pid, env) => processStartedAt(pid, env),
   createTaskPort: (env) => createTaskPort(env),
 };
