@@ -1,5 +1,6 @@
 import type { IpcRequest } from "@app/shared/ipc/channels";
 import { QUESTION_ANSWER_MAX } from "@app/shared/ipc/formats";
+import { APPROVAL_TIMEOUT_MS } from "@app/shared/runs/approval-classes";
 import { ipcErrorKey } from "../../foundation/ipc-error-key.ts";
 import type { PageBridge } from "../../foundation/page-bridge.ts";
 import { createStore } from "../../foundation/store.ts";
@@ -17,8 +18,6 @@ import {
   type QuestionPick,
 } from "./approvals-state.ts";
 
-/** After this long the main process has declined in the user's place. */
-export const APPROVAL_TIMEOUT_MS = 600_000;
 const DENY_TEXT_MAX = 500;
 
 type AnswerExtras = Omit<IpcRequest<"chat.answerApproval">, "requestId" | "allow">;

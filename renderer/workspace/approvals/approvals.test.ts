@@ -1,9 +1,10 @@
 import type { ApprovalEvent } from "@app/shared/ipc/events";
+import { APPROVAL_TIMEOUT_MS } from "@app/shared/runs/approval-classes";
 import { expect, test, vi } from "vitest";
 import { createFakeBridge } from "../../dev-bridge/fake-bridge.ts";
 import { approvalKeyAction } from "./approval-keys.ts";
 import { approvalHeadline, rememberRow, targetPreview } from "./approval-words.ts";
-import { APPROVAL_TIMEOUT_MS, getApprovals } from "./approvals-model.ts";
+import { getApprovals } from "./approvals-model.ts";
 import { questionAnswers, type ApprovalItem } from "./approvals-state.ts";
 
 const request = (part: Partial<ApprovalEvent> = {}): ApprovalEvent => ({

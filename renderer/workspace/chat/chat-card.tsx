@@ -9,6 +9,7 @@ import { formatDateTime } from "../../kit/date-time.ts";
 import { Details } from "../../kit/details.tsx";
 import { formatNumber } from "../../kit/number-text.ts";
 import { Text } from "../../kit/text.tsx";
+import { PythonInstallCard } from "../../setup/python-install-card.tsx";
 import { AssistantText } from "./assistant-text.tsx";
 import { ChangesList } from "./changes-list.tsx";
 import type { ChatModel } from "./chat-model.ts";
@@ -74,6 +75,8 @@ export const ChatCard = memo(function ChatCard(props: ChatCardProps) {
           {t("ui.chat.compacted")}
         </p>
       );
+    case "pythonInstall":
+      return <PythonInstallCard installer={model.installer} />;
     case "notice":
       return <Notice card={card} model={model} />;
     case "ruleNotice":

@@ -131,6 +131,23 @@ test("a text that no request can carry stays with its writer", async () => {
   expect(sent()).toEqual([]);
 });
 
+test("offers Python where a command needed it and the computer has none", async () => {
+  const check = { item: "python", state: "missing", blocking: false } as const;
+  const { bridge, chat, tell, state } = setUp({ checks: [check] });
+  await chat.load();
+  await chat.send("Vẽ biểu đồ");
+  const command = { type: "tool_call", kind: "command", target: "python ve.py" } as const;
+  tell("run-1", start, command, { ...result, ok: false });
+  await vi.waitFor(() => expect(kinds(state())).toEqual(["user", "progress", "pythonInstall"]));
+  bridge.emit({
+    kind: "setup",
+    item: "python",
+    phase: "finished",
+    check: { ...check, state: "ok" },
+  });
+  expect(kinds(state())).toEqual(["user", "progress"]);
+});
+
 const record = { v: 1, at: AT } as const;
 const asked: ChatRecord = {
   ...record,

@@ -3,6 +3,7 @@ import { ipcErrorKey } from "../../foundation/ipc-error-key.ts";
 import { attachOnce, modelFor } from "../../foundation/model.ts";
 import type { PageBridge } from "../../foundation/page-bridge.ts";
 import { createStore } from "../../foundation/store.ts";
+import { getPythonInstallModel } from "../../setup/python-install-model.ts";
 import { approvalHeadline } from "../approvals/approval-words.ts";
 import { getApprovals } from "../approvals/approvals-model.ts";
 import { getSavePointsModel } from "../projects/save-points-model.ts";
@@ -15,6 +16,7 @@ import { createChatNotices } from "./chat-notices.ts";
 import type { ChatState } from "./chat-state.ts";
 import { createComposerHelp } from "./composer-help.ts";
 import { createPlanAnswers } from "./plan-answer.ts";
+import { createPythonOffer } from "./python-offer.ts";
 import { registerQueueCount } from "./queue-count.ts";
 import { createRunFollower } from "./run-follower.ts";
 import { createRunModeSync } from "./run-mode-sync.ts";
@@ -29,9 +31,6 @@ export const getChatModel = (bridge: PageBridge, projectId: string, taskId?: str
     createChatModel(bridge, projectId, taskId),
   );
 
-/** So far from the end, the user reads: new cards must not pull the text away. */
-const AWAY_PX = 120;
-
 function createChatModel(bridge: PageBridge, projectId: string, taskId?: string) {
   const core = createChatCore(bridge, projectId, taskId);
   const { store, change, tasks } = core;
@@ -43,7 +42,8 @@ function createChatModel(bridge: PageBridge, projectId: string, taskId?: string)
   const draft = createStore("");
   const modes = createRunModeSync(core);
   const accounts = createChatAccounts(core, modes);
-  const runs = createRunFollower(core, () => void sending.sendNextQueued());
+  const python = createPythonOffer(core);
+  const runs = createRunFollower(core, python, () => void sending.sendNextQueued());
   const sending = createSending({ core, runs, modes, team, draft });
   const plans = createPlanAnswers(core, modes, sending);
   const teamCards = createTeamFollower(core, team);
@@ -58,6 +58,7 @@ function createChatModel(bridge: PageBridge, projectId: string, taskId?: string)
     if (event.kind === "chat" && event.projectId === projectId && event.taskId === taskId)
       notices.apply(event.notice, event.runId, false);
     if (event.kind === "run") hear(event);
+    python.follow(event);
   }
 
   function hear(event: ChatRunEvent): void {
@@ -99,6 +100,7 @@ function createChatModel(bridge: PageBridge, projectId: string, taskId?: string)
     team,
     savePoints,
     approvals,
+    installer: getPythonInstallModel(bridge),
 
     async load(): Promise<void> {
       if (await accounts.load(false)) {
@@ -141,12 +143,11 @@ function createChatModel(bridge: PageBridge, projectId: string, taskId?: string)
         tasks.clearComposerFocus();
       void help.loadCommands();
     },
-    scrolled({ scrollHeight, scrollTop, clientHeight }: Element): void {
-      const away = scrollHeight - scrollTop - clientHeight > AWAY_PX;
+    /** Whether the user reads further up, where new cards must not pull the text away. */
+    setAway(away: boolean): void {
       if (away !== (store.get().awayFromLatest ?? false))
         change({ awayFromLatest: away || undefined });
     },
-    scrollLatest: () => change({ awayFromLatest: undefined }),
 
     ...help,
     send: sending.send,

@@ -83,6 +83,7 @@ type Contents = {
   usage: OfRun & { readonly inTok: number; readonly outTok: number; readonly cost?: RunCost };
   finished: OfRun & OfMerge & { readonly status: "error" | "interrupted" };
   compacted: OfRun;
+  pythonInstall: OfRun;
   notice:
     | { readonly notice: "teamRefused"; readonly key: string; readonly blockedBy?: string }
     | { readonly notice: "leak"; readonly head?: string }

@@ -74,6 +74,7 @@ export function MessageBox({ model, locale, needsConsent, isBack }: MessageBoxPr
 
   async function send(): Promise<void> {
     const sent = model.draft.get();
+    model.setAway(false);
     // What was typed while the message was on its way is the next one.
     if ((await model.send(sent)) && model.draft.get() === sent) model.draft.set("");
   }

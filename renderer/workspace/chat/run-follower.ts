@@ -5,6 +5,7 @@ import { findRunMode } from "@app/shared/runs/run-modes";
 import { isMergeRun, type ChatCore } from "./chat-core.ts";
 import type { CardContent, RunRecord, TranscriptCard } from "./chat-state.ts";
 import { mergeContextMeter } from "./context-reading.ts";
+import type { PythonOffer } from "./python-offer.ts";
 import { createRunBuffer } from "./run-buffer.ts";
 import { answerText, ended, withNote, withResult, withStep, withStepsOver } from "./run-record.ts";
 
@@ -17,7 +18,7 @@ const isFailure = (card: TranscriptCard, runId: string): boolean =>
 export type RunFollower = ReturnType<typeof createRunFollower>;
 
 /** Turns the events of this chat's runs into cards and progress. */
-export function createRunFollower(core: ChatCore, onSuccess: () => void) {
+export function createRunFollower(core: ChatCore, python: PythonOffer, onSuccess: () => void) {
   const { store, change, transcript, about } = core;
   const owned = new Set<string>();
   /** Runs whose first words were written before this page was there. */
@@ -101,6 +102,7 @@ export function createRunFollower(core: ChatCore, onSuccess: () => void) {
   }
 
   function apply({ runId, event, ...blocks }: ChatRunEvent, isReplay = false): void {
+    if (!isReplay) python.watch({ kind: "run", runId, event });
     switch (event.type) {
       case "run_started":
         if (event.model !== undefined) core.learn(runId, { model: event.model });

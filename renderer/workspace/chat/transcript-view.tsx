@@ -16,6 +16,8 @@ const PART_CARDS = 12;
 const CARD_PX = 110;
 /** So far around what is in sight the parts are drawn already. */
 const NEAR = "1500px 0px";
+/** This near, the end counts as in sight. */
+const AWAY_PX = 120;
 /** What somebody opens must stay under their eyes, so the end is not followed right after a press. */
 const PRESS_MS = 1_000;
 
@@ -36,7 +38,7 @@ export function TranscriptView({ model, locale, fileLinks }: TranscriptViewProps
   const { cards, activeRunId, awayFromLatest, merge } = state;
   const area = useRef<HTMLDivElement>(null);
   const body = useRef<HTMLDivElement>(null);
-  useEndInSight(area, body, awayFromLatest ?? false);
+  useEndInSight(area, body, awayFromLatest ?? false, model.setAway);
 
   return (
     <div className="transcript-frame">
@@ -48,7 +50,6 @@ export function TranscriptView({ model, locale, fileLinks }: TranscriptViewProps
         // It scrolls by the keyboard too.
         // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex
         tabIndex={0}
-        onScroll={({ currentTarget }) => model.scrolled(currentTarget)}
         data-chat-scroll={model.scrollKey}
       >
         <div ref={body} className="transcript-body">
@@ -76,7 +77,12 @@ export function TranscriptView({ model, locale, fileLinks }: TranscriptViewProps
       </div>
       {awayFromLatest && (
         <div className="scroll-latest">
-          <Button size="sm" icon="chevronDown" onClick={model.scrollLatest} data-chat-scroll-latest>
+          <Button
+            size="sm"
+            icon="chevronDown"
+            onClick={() => model.setAway(false)}
+            data-chat-scroll-latest
+          >
             {t("ui.chat.scrollLatest")}
           </Button>
         </div>
@@ -90,7 +96,22 @@ function useEndInSight(
   area: RefObject<HTMLDivElement | null>,
   body: RefObject<HTMLDivElement | null>,
   away: boolean,
+  setAway: (away: boolean) => void,
 ): void {
+  useEffect(() => {
+    const frame = area.current;
+    if (!frame) return undefined;
+    let last = frame.scrollTop;
+    const scrolled = () => {
+      const { scrollHeight, scrollTop, clientHeight } = frame;
+      const isNear = scrollHeight - scrollTop - clientHeight <= AWAY_PX;
+      // A chat that grows moves its end away too, but only people scroll up.
+      if (isNear || scrollTop < last) setAway(!isNear);
+      last = scrollTop;
+    };
+    frame.addEventListener("scroll", scrolled, { passive: true });
+    return () => frame.removeEventListener("scroll", scrolled);
+  }, [area, setAway]);
   useLayoutEffect(() => {
     const [frame, content] = [area.current, body.current];
     if (away || !frame || !content) return undefined;
@@ -173,7 +194,7 @@ function TeamBanner({ model }: { readonly model: ChatModel }) {
   const { run } = useStore(model.team.store);
   if (!readOnly && !planner) return null;
   return (
-    <div className="chat-line">
+    <div className="stack-tight caption soft">
       {run && <p data-team-banner={run.phase}>{t(`ui.team.status.${run.phase}`)}</p>}
       {readOnly && !planner && <p data-chat-read-only>{t("ui.chat.team.readOnly")}</p>}
     </div>

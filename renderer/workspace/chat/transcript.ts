@@ -55,6 +55,10 @@ export function createTranscript(store: Store<ChatState>) {
         for (const content of contents) cards.push({ ...content, id: freshId() });
       });
     },
+    remove: (kind: TranscriptCard["kind"]) =>
+      write((next) => {
+        next.cards = (next.cards ?? store.get().cards).filter((card) => card.kind !== kind);
+      }),
     /** Adds a card, but before the cards at the end for which that holds. */
     addBefore(content: CardContent, isAfter: (card: TranscriptCard) => boolean): void {
       write((next) => {

@@ -7,6 +7,7 @@ import { PLAN_TEXT_MAX, isReadablePlan } from "@app/shared/ipc/formats";
 import type { SafetyPreset } from "@app/shared/ipc/formats";
 import { isRecord } from "@app/shared/ipc/guard-kit";
 import type { EventLog, LogFields } from "@app/shared/log";
+import { APPROVAL_TIMEOUT_MS } from "@app/shared/runs/approval-classes";
 import { errorName } from "../headless/agents/error-name.ts";
 import type { ApprovalRules, NewApprovalRule } from "../services/approvals/approval-rules.ts";
 import { approvalDecision, coveredByRules } from "./decision.ts";
@@ -94,7 +95,6 @@ interface Waiting {
 export const APPROVAL_SERVER = "approver";
 export const APPROVAL_TOOL = `mcp__${APPROVAL_SERVER}__approve`;
 
-const TIMEOUT_MS = 600_000;
 /** Whoever asks waits a little longer than we do for the user. */
 const CLIENT_MARGIN_MS = 5_000;
 const TOOL_MAX = 200;
@@ -120,7 +120,7 @@ export function defaultTempDirs(
 
 export function createApprovalBridge(options: ApprovalBridgeOptions): ApprovalBridge {
   const { runId, projectRoot, log, rules, home, tempDirs } = options;
-  const { rulesRoot = projectRoot, timeoutMs = TIMEOUT_MS, newId = randomUUID } = options;
+  const { rulesRoot = projectRoot, timeoutMs = APPROVAL_TIMEOUT_MS, newId = randomUUID } = options;
   const context: PolicyContext = { projectRoot, home, tempDirs };
   const inCopy = normalizeRoot(rulesRoot) !== normalizeRoot(projectRoot);
   const token = randomBytes(32).toString("hex");

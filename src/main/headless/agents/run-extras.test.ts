@@ -3,13 +3,13 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { RunEvent } from "@app/shared/runs/run-events";
 import type { SafetyPreset } from "@app/shared/ipc/formats";
+import { createPythonFailureTracker } from "@app/shared/runs/python-failure";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { createFileStore } from "../files/file-store.ts";
 import { createCodexWindowsSandbox } from "./codex-sandbox.ts";
 import { tapContext } from "./context-tap.ts";
 import { readGoogleConfig } from "./google-config.ts";
 import { createMachineSlots, withMachineSlots } from "./machine-slots.ts";
-import { createPythonFailureTracker } from "./python-hint.ts";
 import { createRunModes } from "./run-modes.ts";
 import { eventsOf, fakeAdapters, finished, lineLog } from "./testing/fake-run.ts";
 
