@@ -3,7 +3,12 @@ import type { RunAccess, RunOptions } from "@app/shared/runs/adapter";
 import type { ProviderId } from "@app/shared/runs/run-events";
 import { findRunMode } from "@app/shared/runs/run-modes";
 import type { RunMode } from "@app/shared/runs/run-modes";
-import { CLAUDE_HARD_DENY } from "@app/shared/runs/tool-facts";
+import {
+  AGY_SETTINGS_MAX,
+  BANNED_ARGUMENT,
+  CLAUDE_HARD_DENY,
+  PATH_ESCAPE,
+} from "@app/shared/runs/tool-facts";
 
 /** Arguments that must not reach a tool. Thrown before anything starts. */
 export class ArgsError extends Error {
@@ -19,16 +24,11 @@ export class ArgsError extends Error {
   }
 }
 
-const BANNED =
-  /bypass|dangerously|danger-full-access|--bare|--yolo|--full-auto|--add-dir|writable_roots|exclude_slash_tmp/i;
 const AGY_ALLOW_RULE = /^command\(([A-Za-z0-9 ._:/=-]{1,100})\)$/;
-/** Out of the project: a parent folder, a root or a drive, also glued to an option. */
-const PATH_ESCAPE = /\.\.|(?:^|[\s=])(?:-[\w-]*)?(?:[a-z]:|[\\/])/i;
 const CODEX_PAIR = /^[A-Za-z0-9_.]+=[A-Za-z0-9_.]+$/;
 const SERVER_NAME = /^[\w-]+$/;
 const GLUED =
   /^(?:--(?:permission-mode|permission-prompt-tool|mcp-config|allowedTools|disallowedTools)=|--(?:dis)?allowed-tools(?:=|$))/;
-const AGY_SETTINGS_MAX = 8_000;
 
 const startsWith = (list: readonly string[], head: readonly string[], at = 0): boolean =>
   head.every((part, index) => list[at + index] === part);
@@ -194,7 +194,7 @@ export function permissionFragment(
   if (provider === "claude" && mode?.guarded && !claudeGuardSafe(fragment)) refuse();
   const own = mode?.flags.length ?? 0;
   const isOwn = (at: number): boolean => at >= flagsAt && at < flagsAt + own;
-  if (fragment.some((arg, at) => BANNED.test(arg) && !isOwn(at))) refuse();
+  if (fragment.some((arg, at) => BANNED_ARGUMENT.test(arg) && !isOwn(at))) refuse();
   if (!mode && provider === "codex" && fragment[0] !== "-s") refuse();
   if (!mode && provider === "antigravity" && !agyFragmentSafe(fragment, options.access, null))
     refuse();

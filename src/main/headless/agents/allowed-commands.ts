@@ -1,8 +1,9 @@
 /**
  * The project's own checks, which the AI tools may run unasked. Three filters stand here side by side,
- * one for each place that a command passes, with the words that no argument may hold. They differ on
+ * one for each place that a command passes, with the words that are always refused. They differ on
  * purpose: each keeps to what its reader understands.
  */
+import { BANNED_ARGUMENT, PATH_ESCAPE } from "@app/shared/runs/tool-facts";
 
 const CHECKLIST_COMMAND = /^[A-Za-z0-9 ._\-:/\\=@+]+$/;
 
@@ -15,14 +16,9 @@ const SAFE_COMMAND = /^[A-Za-z0-9 ._:/=-]{1,100}$/;
 export const isPresetCommand = (command: string): boolean =>
   SAFE_COMMAND.test(command) && command === command.trim() && !/^regex:/i.test(command);
 
-/** A way out of the project: a parent folder, a root or a drive, also glued to an option. */
-const PATH_ESCAPE = /\.\.|^[\\/]|(?:^|[\s=])(?:-[\w-]*)?(?:[A-Za-z]:|[\\/])/;
-const BANNED_PERMISSION =
-  /bypass|dangerously|danger-full-access|--bare|--yolo|--full-auto|--add-dir|writable_roots|exclude_slash_tmp/i;
-
 /** It can stand in Antigravity's settings too. */
 export const isAgyCommand = (command: string): boolean =>
-  !PATH_ESCAPE.test(command) && !BANNED_PERMISSION.test(command);
+  !PATH_ESCAPE.test(command) && !BANNED_ARGUMENT.test(command);
 
 export const claudeCommand = (command: string): readonly string[] => [
   `Bash(${command} *)`,

@@ -4,7 +4,7 @@ import type { RunAccess } from "@app/shared/runs/adapter";
 import type { ProviderId } from "@app/shared/runs/run-events";
 import { findRunMode } from "@app/shared/runs/run-modes";
 import type { RunMode } from "@app/shared/runs/run-modes";
-import { CLAUDE_HARD_DENY } from "@app/shared/runs/tool-facts";
+import { AGY_SETTINGS_MAX, CLAUDE_HARD_DENY } from "@app/shared/runs/tool-facts";
 import { claudeCommand, hasUnsafeFlag, isAgyCommand, isPresetCommand } from "./allowed-commands.ts";
 
 export type PresetRefusal =
@@ -43,8 +43,6 @@ const isEnvRule = (rule: string): boolean => rule.includes("(**/.env*)");
 export const CLAUDE_ENV_DENY = CLAUDE_HARD_DENY.filter(isEnvRule);
 export const CLAUDE_DESTRUCTIVE_DENY = CLAUDE_HARD_DENY.filter((rule) => !isEnvRule(rule));
 export const CLAUDE_DENY = [...CLAUDE_ENV_DENY, CLAUDE_QUESTION_TOOL, ...CLAUDE_DESTRUCTIVE_DENY];
-
-const AGY_SETTINGS_MAX = 8_000;
 
 export interface PresetOptions {
   readonly runMode?: string;
