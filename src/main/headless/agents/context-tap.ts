@@ -5,6 +5,7 @@ import type { EventLog } from "@app/shared/log";
 import type { Adapter, RunHandle } from "@app/shared/runs/adapter";
 import type { ContextEvent, ProviderId, RunEvent } from "@app/shared/runs/run-events";
 import { errorName } from "./error-name.ts";
+import { tapRunsOf } from "./wrapped-run.ts";
 
 type ContextFigures = Partial<Pick<ContextEvent, "usedTok" | "windowTok">>;
 
@@ -17,15 +18,7 @@ export interface ContextTapDeps {
 
 /** The adapter, whose runs tell when the model's context was how full; Codex knows it best itself. */
 export function tapContext(adapter: Adapter, provider: ProviderId, deps: ContextTapDeps): Adapter {
-  const tap = (run: RunHandle, profileId: string): RunHandle => ({
-    [Symbol.asyncIterator]: () => tapped(run, provider, profileId, deps),
-    interrupt: () => run.interrupt(),
-  });
-  return {
-    ...adapter,
-    startRun: (options) => tap(adapter.startRun(options), options.profileId),
-    resume: (sessionId, options) => tap(adapter.resume(sessionId, options), options.profileId),
-  };
+  return tapRunsOf(adapter, (run, profileId) => tapped(run, provider, profileId, deps));
 }
 
 async function* tapped(

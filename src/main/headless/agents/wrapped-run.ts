@@ -1,4 +1,4 @@
-import type { RunHandle } from "@app/shared/runs/adapter";
+import type { Adapter, RunHandle } from "@app/shared/runs/adapter";
 import type { ErrorCategory, RunEvent, RunStatus } from "@app/shared/runs/run-events";
 
 /** The state of a run that goes through a run below it. */
@@ -30,6 +30,22 @@ export function wrapRun(steps: (run: WrappedRun) => AsyncIterable<RunEvent>): Ru
       interrupted = true;
       await below?.interrupt();
     },
+  };
+}
+
+/** The adapter, whose runs' events pass through `tapped`. */
+export function tapRunsOf(
+  adapter: Adapter,
+  tapped: (run: RunHandle, profileId: string) => AsyncIterator<RunEvent>,
+): Adapter {
+  const tap = (run: RunHandle, profileId: string): RunHandle => ({
+    [Symbol.asyncIterator]: () => tapped(run, profileId),
+    interrupt: () => run.interrupt(),
+  });
+  return {
+    ...adapter,
+    startRun: (options) => tap(adapter.startRun(options), options.profileId),
+    resume: (sessionId, options) => tap(adapter.resume(sessionId, options), options.profileId),
   };
 }
 

@@ -2,6 +2,7 @@ import type { EventLog } from "@app/shared/log";
 import type { Adapter, RunHandle } from "@app/shared/runs/adapter";
 import type { ProviderId, RunEvent } from "@app/shared/runs/run-events";
 import { errorName } from "../../headless/agents/error-name.ts";
+import { tapRunsOf } from "../../headless/agents/wrapped-run.ts";
 import type { QuotaSnapshots } from "./quota-snapshots.ts";
 
 export interface RunTapDeps {
@@ -13,15 +14,7 @@ export interface RunTapDeps {
 
 /** The adapter, whose runs also tell how much of the account's limits is used. */
 export function tapRuns(adapter: Adapter, provider: ProviderId, deps: RunTapDeps): Adapter {
-  const tap = (run: RunHandle, profileId: string): RunHandle => ({
-    [Symbol.asyncIterator]: () => tapped(run, provider, profileId, deps),
-    interrupt: () => run.interrupt(),
-  });
-  return {
-    ...adapter,
-    startRun: (options) => tap(adapter.startRun(options), options.profileId),
-    resume: (sessionId, options) => tap(adapter.resume(sessionId, options), options.profileId),
-  };
+  return tapRunsOf(adapter, (run, profileId) => tapped(run, provider, profileId, deps));
 }
 
 async function* tapped(
