@@ -1,5 +1,6 @@
 import { randomBytes } from "node:crypto";
 import { rename } from "node:fs/promises";
+import { setTimeout as pause } from "node:timers/promises";
 import type { FileStore } from "@app/core/files/file-store";
 import { isRecord } from "@app/shared/ipc/guard-kit";
 import type { Adapter, RunHandle } from "@app/shared/runs/adapter";
@@ -27,8 +28,6 @@ export interface MachineSlotsDeps {
   readonly pid?: number;
   readonly pollMs?: number;
 }
-
-const pause = (ms: number) => new Promise<void>((done) => setTimeout(done, ms));
 
 function ownerOf(text: string): number | null {
   try {

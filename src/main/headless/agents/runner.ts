@@ -1,3 +1,4 @@
+import { setTimeout as pause } from "node:timers/promises";
 import { appendHandoffLine } from "@app/core/memory/handoff";
 import { HANDOFF_FILE } from "@app/core/memory/memory-location";
 import type { LockPorts, LockResult } from "@app/core/locks/lock-file";
@@ -45,8 +46,6 @@ const NEXT_STEP: Readonly<Record<RunRole, string>> = {
 };
 
 const LOCKED_DETAIL = "project_locked";
-
-const pause = (ms: number) => new Promise<void>((done) => setTimeout(done, ms));
 
 /** Starts the AI's runs in one project: one that may edit has the folder to itself. */
 export function createAgentRunner(ports: AgentRunnerPorts): AgentRunner {

@@ -1,3 +1,4 @@
+import { setTimeout as pause } from "node:timers/promises";
 import type { LockPorts } from "@app/core/locks/lock-file";
 import { projectLockHolder } from "@app/core/locks/project-lock";
 
@@ -9,8 +10,6 @@ export interface MergeWaitOptions {
   readonly maxMs?: number;
   readonly sleep?: (ms: number) => Promise<void>;
 }
-
-const pause = (ms: number) => new Promise<void>((done) => setTimeout(done, ms));
 
 /**
  * Waits until no merge commits in the folder: a save point in its midst would keep a half-merged
