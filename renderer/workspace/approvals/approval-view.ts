@@ -20,8 +20,6 @@ export interface ApprovalViewOptions {
   readonly now?: () => number;
 }
 
-export type ApprovalView = ReturnType<typeof createApprovalView>;
-
 /** The keys, the focus and the sight of one approval area, for as long as it stands. */
 export function createApprovalView(
   approvals: ApprovalsModel,

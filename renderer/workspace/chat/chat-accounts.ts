@@ -9,8 +9,6 @@ import type { RunModeSync } from "./run-mode-sync.ts";
 const tellsOfQuota = (card: TranscriptCard): boolean =>
   card.kind === "rateLimited" || (card.kind === "error" && card.category === "quota");
 
-export type ChatAccounts = ReturnType<typeof createChatAccounts>;
-
 /** Which account, model and effort the next message goes to. */
 export function createChatAccounts(core: ChatCore, modes: RunModeSync) {
   const { bridge, store, change } = core;
@@ -38,14 +36,14 @@ export function createChatAccounts(core: ChatCore, modes: RunModeSync) {
 
   return {
     /** Answers whether the accounts are known. */
-    async load(quiet: boolean): Promise<boolean> {
+    async loadProfiles(quiet: boolean): Promise<boolean> {
       const answer = await bridge.invoke("accounts.list", {});
       if (!answer.ok) {
         if (!quiet) change({ errorKey: ipcErrorKey(answer.error) });
         return false;
       }
       settle(answer.data);
-      await modes.refresh(false);
+      await modes.refreshRunMode(false);
       return true;
     },
     async loadBrand(): Promise<void> {
@@ -66,7 +64,7 @@ export function createChatAccounts(core: ChatCore, modes: RunModeSync) {
         ...(from !== undefined &&
           from !== id && { switched: { from, to: id, ...(answered && { cardId: answered.id }) } }),
       });
-      void modes.refresh(false);
+      void modes.refreshRunMode(false);
     },
     selectModel: (model?: string) => change({ model }),
     selectEffort: (effort?: Effort) => change({ effort }),

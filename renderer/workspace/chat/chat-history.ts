@@ -29,8 +29,6 @@ const breathe = () =>
     port2.postMessage(0);
   });
 
-export type ChatHistory = ReturnType<typeof createChatHistory>;
-
 /** Brings back what a task's chat said before this page was there, and joins it to what comes now. */
 export function createChatHistory(core: ChatCore, runs: RunFollower, notices: ChatNotices) {
   const { bridge, change, transcript, projectId, taskId } = core;
@@ -83,7 +81,7 @@ export function createChatHistory(core: ChatCore, runs: RunFollower, notices: Ch
     for (const runId of going) {
       if (over.has(runId)) continue;
       meet(runId);
-      runs.own(runId);
+      runs.adoptRun(runId);
       runs.joinLate(runId);
       if (active.includes(runId) && core.store.get().activeRunId === undefined)
         change({
@@ -91,7 +89,7 @@ export function createChatHistory(core: ChatCore, runs: RunFollower, notices: Ch
           activeRunStartedAt: Date.parse(begun.get(runId) ?? "") || Date.now(),
         });
     }
-    for (const runId of open) if (!going.has(runId)) runs.close(runId, "interrupted");
+    for (const runId of open) if (!going.has(runId)) runs.closeRun(runId, "interrupted");
   }
 
   async function read(project: string, task: string): Promise<boolean> {
@@ -124,7 +122,7 @@ export function createChatHistory(core: ChatCore, runs: RunFollower, notices: Ch
 
   return {
     /** Once. A chat that is opened again before the answer has come waits for the same one. */
-    async load(): Promise<void> {
+    async loadHistory(): Promise<void> {
       if (taskId === undefined) return;
       loading ??= read(projectId, taskId);
       if (!(await loading)) loading = undefined;

@@ -2,7 +2,7 @@ import type { AppEvent, ChatRunEvent, EventEnvelope } from "@app/shared/ipc/even
 import { ipcErrorKey } from "../../foundation/ipc-error-key.ts";
 import { attachOnce, modelFor } from "../../foundation/model.ts";
 import type { PageBridge } from "../../foundation/page-bridge.ts";
-import { createStore } from "../../foundation/store.ts";
+import { createStore, type Store } from "../../foundation/store.ts";
 import { getPythonInstallModel } from "../../setup/python-install-model.ts";
 import { approvalHeadline } from "../approvals/approval-words.ts";
 import { getApprovals } from "../approvals/approvals-model.ts";
@@ -31,6 +31,9 @@ export const getChatModel = (bridge: PageBridge, projectId: string, taskId?: str
     createChatModel(bridge, projectId, taskId),
   );
 
+/** What is being written in a chat. It stays when the user goes elsewhere and comes back. */
+export const composerDraftOf = (chat: ChatModel): Store<string> => chat.draft;
+
 function createChatModel(bridge: PageBridge, projectId: string, taskId?: string) {
   const core = createChatCore(bridge, projectId, taskId);
   const { store, change, tasks } = core;
@@ -53,10 +56,10 @@ function createChatModel(bridge: PageBridge, projectId: string, taskId?: string)
   let isLoading = taskId !== undefined;
   let isMerging = false;
 
-  function apply(event: AppEvent): void {
-    if (event.kind === "logins") void accounts.load(true);
+  function applyEvent(event: AppEvent): void {
+    if (event.kind === "logins") void accounts.loadProfiles(true);
     if (event.kind === "chat" && event.projectId === projectId && event.taskId === taskId)
-      notices.apply(event.notice, event.runId, false);
+      notices.applyNotice(event.notice, event.runId, false);
     if (event.kind === "run") hear(event);
     python.follow(event);
   }
@@ -87,7 +90,7 @@ function createChatModel(bridge: PageBridge, projectId: string, taskId?: string)
 
   function endLoading(): void {
     isLoading = false;
-    for (const { event } of history.release()) apply(event);
+    for (const { event } of history.release()) applyEvent(event);
     change({ loaded: true, awayFromLatest: undefined });
   }
 
@@ -103,10 +106,10 @@ function createChatModel(bridge: PageBridge, projectId: string, taskId?: string)
     installer: getPythonInstallModel(bridge),
 
     async load(): Promise<void> {
-      if (await accounts.load(false)) {
+      if (await accounts.loadProfiles(false)) {
         await accounts.loadBrand();
         await team.load();
-        await history.load();
+        await history.loadHistory();
         mirrorMerge();
         teamCards.join();
       }
@@ -117,7 +120,7 @@ function createChatModel(bridge: PageBridge, projectId: string, taskId?: string)
       bridge.onEvent((envelope: EventEnvelope) => {
         const { kind } = envelope.event;
         if (isLoading && (kind === "run" || kind === "chat")) history.keep(envelope);
-        else apply(envelope.event);
+        else applyEvent(envelope.event);
       });
       if (taskId !== undefined)
         tasks.store.subscribe(() => {
@@ -166,7 +169,7 @@ function createChatModel(bridge: PageBridge, projectId: string, taskId?: string)
     async setRunMode(runMode: string): Promise<boolean> {
       const { profileId } = store.get();
       if (profileId === undefined) return false;
-      return (await modes.write(profileId, { runMode })) !== undefined;
+      return (await modes.writeRunMode(profileId, { runMode })) !== undefined;
     },
     setModeOpen: (open: boolean) => change({ modeOpen: open || undefined }),
     setPlanNotes: (planNotes?: string) => change({ planNotes }),

@@ -15,7 +15,7 @@ export function createChatNotices(
   teamCards: TeamFollower,
 ) {
   return {
-    apply(notice: ChatNotice, runId: string | undefined, isReplay: boolean): void {
+    applyNotice(notice: ChatNotice, runId: string | undefined, isReplay: boolean): void {
       if (notice.type === "readOnly" && !isReplay) core.change({ readOnly: true });
       if (notice.type === "teamStarted") {
         teamCards.show(notice.teamRunId);
@@ -28,8 +28,8 @@ export function createChatNotices(
       if (notice.type !== "mergeResolving" || runId === undefined) return;
       core.mergeRuns.add(runId);
       if (isReplay) return;
-      runs.own(runId);
-      runs.catchUp(runId);
+      runs.adoptRun(runId);
+      runs.replayBuffered(runId);
     },
   };
 }

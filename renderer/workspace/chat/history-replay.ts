@@ -63,7 +63,7 @@ export function createHistoryReplay({ core, runs, notices }: ReplayNeeds, adopte
         break;
       case "text":
         meet(record.runId);
-        runs.apply(
+        runs.applyRunEvent(
           {
             kind: "run",
             runId: record.runId,
@@ -75,12 +75,12 @@ export function createHistoryReplay({ core, runs, notices }: ReplayNeeds, adopte
       case "run": {
         meet(record.runId);
         const { v: _v, at: _at, type: _type, ...event } = record;
-        runs.apply({ kind: "run", ...event }, true);
+        runs.applyRunEvent({ kind: "run", ...event }, true);
         break;
       }
       case "notice":
         if (record.notice.type === "mergeResolving") merging = true;
-        notices.apply(record.notice, record.runId, true);
+        notices.applyNotice(record.notice, record.runId, true);
         break;
     }
   }

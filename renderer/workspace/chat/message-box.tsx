@@ -14,7 +14,7 @@ import { Pill } from "../../kit/card.tsx";
 import { fileNameOf } from "../../kit/file-name.ts";
 import { OptionList } from "../../kit/option-list.tsx";
 import { TextArea } from "../../kit/text-fields.tsx";
-import type { ChatModel } from "./chat-model.ts";
+import { composerDraftOf, type ChatModel } from "./chat-model.ts";
 import { composerKeyDown, handleComposerEnter } from "./composer-keys.ts";
 import { ComposerToolbar } from "./composer-toolbar.tsx";
 import { insertMention, mentionQuery, suggestionsFor, type Suggestions } from "./suggestions.ts";
@@ -32,7 +32,8 @@ export interface MessageBoxProps {
 /** Where the user writes to the AI. */
 export function MessageBox({ model, locale, needsConsent, isBack }: MessageBoxProps) {
   const t = useT();
-  const text = useStore(model.draft);
+  const draft = composerDraftOf(model);
+  const text = useStore(draft);
   const { commands, files, profiles, profileId, planner, attachments } = useFields(
     model.store,
     "commands",
@@ -57,7 +58,7 @@ export function MessageBox({ model, locale, needsConsent, isBack }: MessageBoxPr
   const index = Math.min(highlight, Math.max(0, rows.length - 1));
 
   function setText(next: string): void {
-    model.draft.set(next);
+    draft.set(next);
     const query = mentionQuery(next);
     if (query !== undefined || mentionQuery(text) !== undefined) void model.findFiles(query);
   }
@@ -73,10 +74,10 @@ export function MessageBox({ model, locale, needsConsent, isBack }: MessageBoxPr
   }
 
   async function send(): Promise<void> {
-    const sent = model.draft.get();
+    const sent = draft.get();
     model.setAway(false);
     // What was typed while the message was on its way is the next one.
-    if ((await model.send(sent)) && model.draft.get() === sent) model.draft.set("");
+    if ((await model.send(sent)) && draft.get() === sent) draft.set("");
   }
 
   async function attach(picked: readonly File[]): Promise<void> {

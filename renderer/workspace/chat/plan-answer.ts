@@ -28,11 +28,11 @@ export function createPlanAnswers(core: ChatCore, modes: RunModeSync, sending: S
   /** The mode for the answer; a plan that is to be revised stays in planning. */
   function switchMode(profileId: string, revise: boolean): Promise<HeldRunMode | undefined> {
     if (!revise)
-      return modes.writeGuarded(profileId, { leavePlan: true }, goAheadOf(profileId)?.id);
+      return modes.guardedRunModeWrite(profileId, { leavePlan: true }, goAheadOf(profileId)?.id);
     const { runMode } = store.get();
     if (runMode?.id === "plan" && runMode.profileId === profileId && runMode.gen !== undefined)
       return Promise.resolve({ runMode: "plan", gen: runMode.gen });
-    return modes.writeGuarded(profileId, { runMode: "plan" }, "plan");
+    return modes.guardedRunModeWrite(profileId, { runMode: "plan" }, "plan");
   }
 
   return {
@@ -44,7 +44,9 @@ export function createPlanAnswers(core: ChatCore, modes: RunModeSync, sending: S
       const profileId = profileOf(activeRunId) ?? chosen;
       if (taskId === undefined || profileId === undefined || !providerOf(profileId)) return true;
       const expected = goAheadOf(profileId)?.id;
-      return (await modes.writeGuarded(profileId, { leavePlan: true }, expected)) !== undefined;
+      return (
+        (await modes.guardedRunModeWrite(profileId, { leavePlan: true }, expected)) !== undefined
+      );
     },
 
     /** Answers a finished run's plan: with the word to go ahead, or with what should change. */
@@ -87,7 +89,7 @@ export function createPlanAnswers(core: ChatCore, modes: RunModeSync, sending: S
       const unchanged =
         held?.runMode === modes.modeOf(provider) && held?.gen === modes.generation();
       if (!revise && wasPlanning && held && unchanged)
-        await modes.write(profileId, { runMode: "plan" }, held.gen);
+        await modes.writeRunMode(profileId, { runMode: "plan" }, held.gen);
       return false;
     },
   };

@@ -7,18 +7,24 @@ import type { AnswerCaption, RunProfile } from "./chat-state.ts";
 type Profiles = readonly ProfileView[];
 type Choices = readonly ModelChoice[];
 
-export const firstReadyProfile = (profiles: Profiles): ProfileView | undefined =>
+const firstReadyProfile = (profiles: Profiles): ProfileView | undefined =>
   profiles.find(isProfileReady) ?? profiles[0];
+
+/** The lead AI, as long as one of its accounts can work. */
+function leadProvider(profiles: Profiles, lead?: ProviderId): ProviderId | undefined {
+  const isLeading = profiles.some(
+    (profile) => profile.provider === lead && isProfileReady(profile),
+  );
+  return isLeading ? lead : firstReadyProfile(profiles)?.provider;
+}
 
 /** The account that a new chat takes: the one in use of the lead AI. */
 export function leadProfileId(profiles: Profiles, lead?: ProviderId): string | undefined {
-  const ready = profiles.filter(isProfileReady);
-  const provider = ready.some((profile) => profile.provider === lead)
-    ? lead
-    : firstReadyProfile(profiles)?.provider;
-  const offered = ready.filter((profile) => profile.provider === provider);
-  const chosen = offered.find(({ inUse }) => inUse) ?? offered[0] ?? firstReadyProfile(profiles);
-  return chosen?.id;
+  const provider = leadProvider(profiles, lead);
+  const offered = profiles.filter(
+    (profile) => profile.provider === provider && isProfileReady(profile),
+  );
+  return (offered.find(({ inUse }) => inUse) ?? offered[0] ?? firstReadyProfile(profiles))?.id;
 }
 
 /** A blocked account can't be chosen; one that was chosen before stays in the list. */

@@ -39,7 +39,7 @@ export function createRunFollower(core: ChatCore, python: PythonOffer, onSuccess
   function step(runId: string, update: (run: RunRecord) => RunRecord): void {
     if (hasEnded(runId)) return;
     joinedLate.delete(runId);
-    transcript.setRun(runId, (run) => update(withNote(run)));
+    transcript.updateRun(runId, (run) => update(withNote(run)));
     if (withProgress.has(runId)) return;
     withProgress.add(runId);
     transcript.add({ kind: "progress", runId });
@@ -47,7 +47,7 @@ export function createRunFollower(core: ChatCore, python: PythonOffer, onSuccess
 
   function write(runId: string, text: string): void {
     if (hasEnded(runId)) return;
-    transcript.setRun(runId, (run) => {
+    transcript.updateRun(runId, (run) => {
       const current = withStepsOver(run, providerOf(runId));
       return { ...current, pending: current.pending + text };
     });
@@ -59,11 +59,11 @@ export function createRunFollower(core: ChatCore, python: PythonOffer, onSuccess
   }
 
   /** Answers the run's last words. */
-  function close(runId: string, status: RunStatus, { handoffBlock, postBlocks }: Blocks = {}) {
+  function closeRun(runId: string, status: RunStatus, { handoffBlock, postBlocks }: Blocks = {}) {
     if (hasEnded(runId)) return "";
     const blocks = [...(handoffBlock === undefined ? [] : [handoffBlock]), ...(postBlocks ?? [])];
     const text = answerText(transcript.run(runId)?.pending ?? "", blocks);
-    transcript.setRun(runId, (run) => ended(run, status));
+    transcript.updateRun(runId, (run) => ended(run, status));
     const answer = { kind: "text", runId, text, ...about(runId).caption } as const;
     if (text !== "") transcript.addBefore(answer, (card) => isFailure(card, runId));
     transcript.add(...(afterAnswer.get(runId) ?? []));
@@ -81,7 +81,7 @@ export function createRunFollower(core: ChatCore, python: PythonOffer, onSuccess
 
   function finish(runId: string, status: RunStatus, blocks: Blocks): void {
     if (hasEnded(runId)) return;
-    const text = close(runId, status, blocks);
+    const text = closeRun(runId, status, blocks);
     // A card that says what went wrong says that the run has stopped, too.
     if (status === "interrupted" || (status === "error" && !explained.has(runId)))
       transcript.add({ kind: "finished", runId, status, ...mergeMark(runId) });
@@ -101,12 +101,12 @@ export function createRunFollower(core: ChatCore, python: PythonOffer, onSuccess
     transcript.add({ kind, runId, ...error, ...about(runId).profile, ...mergeMark(runId) });
   }
 
-  function apply({ runId, event, ...blocks }: ChatRunEvent, isReplay = false): void {
+  function applyRunEvent({ runId, event, ...blocks }: ChatRunEvent, isReplay = false): void {
     if (!isReplay) python.watch({ kind: "run", runId, event });
     switch (event.type) {
       case "run_started":
         if (event.model !== undefined) core.learn(runId, { model: event.model });
-        transcript.setRun(runId, (run) => ({ ...run, provider: event.provider }));
+        transcript.updateRun(runId, (run) => ({ ...run, provider: event.provider }));
         if (!isReplay && store.get().activeRunId === undefined && !hasEnded(runId))
           change({ activeRunId: runId, activeRunStartedAt: Date.now() });
         return;
@@ -153,7 +153,7 @@ export function createRunFollower(core: ChatCore, python: PythonOffer, onSuccess
   }
 
   /** Claims a run for this chat, with what has been heard of it. */
-  function own(runId: string): void {
+  function adoptRun(runId: string): void {
     if (owned.has(runId)) return;
     owned.add(runId);
     change({ planReady: undefined, planNotes: undefined });
@@ -161,25 +161,25 @@ export function createRunFollower(core: ChatCore, python: PythonOffer, onSuccess
   }
 
   return {
-    apply,
-    close,
+    applyRunEvent,
+    closeRun,
     addAfterAnswer,
     hear(event: ChatRunEvent): void {
-      if (owned.has(event.runId)) apply(event);
+      if (owned.has(event.runId)) applyRunEvent(event);
       else buffer.keep(event);
     },
     isOwned: (runId: string): boolean => owned.has(runId),
-    own,
+    adoptRun,
     /** Applies what came before the run was claimed. */
-    catchUp(runId: string): void {
-      for (const event of buffer.take(runId)) apply(event);
+    replayBuffered(runId: string): void {
+      for (const event of buffer.take(runId)) applyRunEvent(event);
     },
     joinLate: (runId: string) => void joinedLate.add(runId),
     /** Ends a run whose last words are partly known only to the history. */
     complete(event: ChatRunEvent, words: string | undefined): void {
       if (words !== undefined && !hasEnded(event.runId))
-        transcript.setRun(event.runId, (run) => ({ ...run, pending: words }));
-      apply(event);
+        transcript.updateRun(event.runId, (run) => ({ ...run, pending: words }));
+      applyRunEvent(event);
     },
     /** Whether only the history knows all of the run's last words. */
     lacksWords: (runId: string, event: RunEvent): boolean =>

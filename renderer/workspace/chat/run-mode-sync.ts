@@ -47,7 +47,7 @@ export function createRunModeSync(core: ChatCore) {
     return known === undefined || gen > known || (gen === known && latest);
   }
 
-  function apply(profileId: string, { runMode: id, gen, planReturn }: Held): void {
+  function applyRunMode(profileId: string, { runMode: id, gen, planReturn }: Held): void {
     const provider = providerOf(profileId);
     if (provider && gen !== undefined) {
       applied.set(provider, { id, gen });
@@ -63,7 +63,7 @@ export function createRunModeSync(core: ChatCore) {
     else if (shown) change({ runMode: { ...shown, ...current } });
   }
 
-  async function refresh(force: boolean): Promise<void> {
+  async function refreshRunMode(force: boolean): Promise<void> {
     const { profileId, runMode } = store.get();
     const provider = providerOf(profileId);
     if (profileId === undefined || !provider) return;
@@ -73,14 +73,15 @@ export function createRunModeSync(core: ChatCore) {
       const answer = await bridge.invoke("settings.get", {});
       const preset = answer.ok ? answer.data.preset : undefined;
       if (isFresh(provider, request))
-        apply(profileId, { runMode: startingModeOf(provider, preset) });
+        applyRunMode(profileId, { runMode: startingModeOf(provider, preset) });
       return;
     }
     const answer = await bridge.invoke("chat.runMode", { projectId, taskId, profileId });
-    if (answer.ok && isFresh(provider, request, answer.data.gen)) apply(profileId, answer.data);
+    if (answer.ok && isFresh(provider, request, answer.data.gen))
+      applyRunMode(profileId, answer.data);
   }
 
-  async function write(
+  async function writeRunMode(
     profileId: string,
     request: ModeChange,
     expectGen?: number,
@@ -99,26 +100,26 @@ export function createRunModeSync(core: ChatCore) {
       change({ errorKey: ipcErrorKey(answer.error) });
       return undefined;
     }
-    if (isFresh(provider, number, answer.data.gen)) apply(profileId, answer.data);
+    if (isFresh(provider, number, answer.data.gen)) applyRunMode(profileId, answer.data);
     return answer.data;
   }
 
   return {
-    refresh,
-    write,
+    refreshRunMode,
+    writeRunMode,
     /** Answers the new mode only when it is the expected one, and nobody else changed it meanwhile. */
-    async writeGuarded(
+    async guardedRunModeWrite(
       profileId: string,
       request: ModeChange,
       expected?: string,
     ): Promise<HeldRunMode | undefined> {
       const before = taskGen;
       if (before === undefined) {
-        await refresh(true);
+        await refreshRunMode(true);
         return undefined;
       }
       if (expected === undefined) return undefined;
-      const held = await write(profileId, request, before);
+      const held = await writeRunMode(profileId, request, before);
       const done = held?.runMode === expected && (held.gen === before || held.gen === before + 1);
       return done ? held : undefined;
     },

@@ -67,7 +67,7 @@ export function createSending({ core, runs, modes, team, draft }: SendingNeeds) 
 
   function refused(message: SentRequest, error: IpcError): SendOutcome {
     if (message.runMode !== undefined && error.code === "invalid_request") {
-      void modes.refresh(true);
+      void modes.refreshRunMode(true);
       return "stale";
     }
     const waiting = error.key === undefined ? undefined : WAITING_KEYS[error.key];
@@ -92,7 +92,7 @@ export function createSending({ core, runs, modes, team, draft }: SendingNeeds) 
         ? runProfileOf(profile, message.model)
         : { profile: { profile: profileId, profileId } }),
     });
-    runs.own(runId);
+    runs.adoptRun(runId);
     change({
       ...NO_ERROR,
       waiting: undefined,
@@ -102,7 +102,7 @@ export function createSending({ core, runs, modes, team, draft }: SendingNeeds) 
     });
     const { text, attachments } = message;
     core.transcript.add({ kind: "user", text, attachments: attachments.length });
-    runs.catchUp(runId);
+    runs.replayBuffered(runId);
   }
 
   /** Sends one message as it is, to its own account or to the chosen one. */
@@ -185,7 +185,7 @@ export function createSending({ core, runs, modes, team, draft }: SendingNeeds) 
     }
     const chosen = providerOf(store.get().profileId);
     if (taskId !== undefined && !command && chosen && modes.sendFields().runMode === undefined) {
-      await modes.refresh(true);
+      await modes.refreshRunMode(true);
       if (modes.sendFields().runMode === undefined) {
         change({ errorKey: MODE_CHANGED_KEY });
         return false;

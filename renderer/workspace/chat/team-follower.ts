@@ -1,5 +1,5 @@
 import type { TeamModel } from "../team/team-model.ts";
-import { isHoldingPhase, plannerChannel } from "../team/team-run.ts";
+import { holdsProject, plannerChannel } from "../team/team-run.ts";
 import { isMainTask, projectTasks } from "../tasks/tasks-state.ts";
 import type { ChatCore } from "./chat-core.ts";
 
@@ -41,7 +41,7 @@ export function createTeamFollower(core: ChatCore, team: TeamModel) {
     if (run?.job && isOurs && shown.size > 0) show(run.runId);
     tellQuestions();
     if (!run) return;
-    const readOnly = isOurs ? isHoldingPhase(run.phase) : store.get().readOnly;
+    const readOnly = isOurs ? holdsProject(run) : store.get().readOnly;
     const planner = isOurs ? plannerChannel(run) : undefined;
     if (readOnly !== store.get().readOnly || planner !== store.get().planner)
       change({ readOnly, planner });

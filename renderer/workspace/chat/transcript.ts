@@ -12,8 +12,6 @@ interface Draft {
   runs?: Map<string, RunRecord>;
 }
 
-export type Transcript = ReturnType<typeof createTranscript>;
-
 /** Writes the cards of a chat and the records of its runs. */
 export function createTranscript(store: Store<ChatState>) {
   let lastId = 0;
@@ -69,7 +67,7 @@ export function createTranscript(store: Store<ChatState>) {
         });
       });
     },
-    setRun(runId: string, change: (run: RunRecord) => RunRecord): void {
+    updateRun(runId: string, change: (run: RunRecord) => RunRecord): void {
       const before = run(runId) ?? NEW_RUN;
       const after = change(before);
       if (after === before) return;
