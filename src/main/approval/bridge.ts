@@ -8,7 +8,7 @@ import type { SafetyPreset } from "@app/shared/ipc/formats";
 import { isRecord } from "@app/shared/ipc/guard-kit";
 import type { EventLog, LogFields } from "@app/shared/log";
 import { APPROVAL_TIMEOUT_MS } from "@app/shared/runs/approval-classes";
-import { errorName } from "../headless/agents/error-name.ts";
+import { errorName } from "../log/error-name.ts";
 import type { ApprovalRules, NewApprovalRule } from "../services/approvals/approval-rules.ts";
 import { approvalDecision, coveredByRules } from "./decision.ts";
 import type { PolicyContext } from "./folders.ts";

@@ -2,7 +2,7 @@ import type { Contents, Shell, Window } from "@app/shell/shell";
 import { createMessages } from "../brand/messages.ts";
 import { dropComingSoon, windowIconPath } from "../brand/pack.ts";
 import type { BrandPack } from "../brand/pack.ts";
-import { errorName } from "../headless/agents/error-name.ts";
+import { errorName } from "../log/error-name.ts";
 import { registerIpc } from "../ipc/frame.ts";
 import type { IpcHandlers } from "../ipc/frame.ts";
 import { createRequestRegistry } from "../ipc/request-registry.ts";

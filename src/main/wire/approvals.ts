@@ -7,7 +7,7 @@ import type { ApprovalBridge } from "../approval/bridge.ts";
 import { approvalProjectLabel, projectLabel, taskNoticeLabels } from "../approval/notice-labels.ts";
 import { createApprovalNotifier } from "../approval/notifier.ts";
 import type { TaskNotice } from "../approval/notifier.ts";
-import { errorName } from "../headless/agents/error-name.ts";
+import { errorName } from "../log/error-name.ts";
 import type { BridgeRequest } from "../headless/agents/with-presets.ts";
 import {
   APPROVAL_RULES_FILE,

@@ -4,7 +4,7 @@ import { rulesBlock } from "@app/core/rules/rule-pack";
 import type { RulePack } from "@app/core/rules/rule-pack";
 import type { Handlers } from "@app/shared/ipc/channels";
 import { createRunModes } from "../headless/agents/run-modes.ts";
-import { errorName } from "../headless/agents/error-name.ts";
+import { errorName } from "../log/error-name.ts";
 import type { RunnerDeps } from "../headless/agents/project-runner.ts";
 import { createChatGit } from "../headless/git/chat-git.ts";
 import { usable } from "../services/accounts/profile-views.ts";

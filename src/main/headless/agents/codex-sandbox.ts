@@ -8,7 +8,7 @@ import type { RunProfile } from "@app/shared/runs/adapter";
 import { parse } from "smol-toml";
 import { isMissing } from "../../log/error-code.ts";
 import { codexAuthPath } from "../../services/accounts/login-email.ts";
-import { errorName } from "./error-name.ts";
+import { errorName } from "../../log/error-name.ts";
 
 /** Has Codex write "probe.txt" into a folder from inside its newer sandbox. */
 export interface CodexSandboxProbe {

@@ -4,7 +4,7 @@ import { isWholeBetween, parseRecord, recordOf } from "@app/core/parsers/run-par
 import type { EventLog } from "@app/shared/log";
 import type { Adapter, RunHandle } from "@app/shared/runs/adapter";
 import type { ContextEvent, ProviderId, RunEvent } from "@app/shared/runs/run-events";
-import { errorName } from "./error-name.ts";
+import { errorName } from "../../log/error-name.ts";
 import { tapRunsOf } from "./wrapped-run.ts";
 
 type ContextFigures = Partial<Pick<ContextEvent, "usedTok" | "windowTok">>;

@@ -4,7 +4,7 @@ import type { ProfileRegistry } from "@app/core/profiles/registry";
 import type { Handlers } from "@app/shared/ipc/channels";
 import type { Profile } from "@app/shared/persisted/files/profiles";
 import type { ProviderId } from "@app/shared/runs/run-events";
-import { errorName } from "../../headless/agents/error-name.ts";
+import { errorName } from "../../log/error-name.ts";
 import type { SecretStore } from "../secrets/secret-store.ts";
 import { addAccount, soundApiKey, storeApiKey } from "./add-account.ts";
 import type { AddAccountDeps } from "./add-account.ts";

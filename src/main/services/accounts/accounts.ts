@@ -6,7 +6,7 @@ import type { Handlers } from "@app/shared/ipc/channels";
 import type { Logger } from "@app/shared/log";
 import type { Profile } from "@app/shared/persisted/files/profiles";
 import type { ProviderId } from "@app/shared/runs/run-events";
-import { errorName } from "../../headless/agents/error-name.ts";
+import { errorName } from "../../log/error-name.ts";
 import type { SecretStore } from "../secrets/secret-store.ts";
 import { createAccountHandlers } from "./account-handlers.ts";
 import { createLogins } from "./login-memory.ts";

@@ -3,7 +3,7 @@ import type { EventLog } from "@app/shared/log";
 import type { Profile } from "@app/shared/persisted/files/profiles";
 import type { Adapter, AuthStatus } from "@app/shared/runs/adapter";
 import type { ProviderId } from "@app/shared/runs/run-events";
-import { errorName } from "../../headless/agents/error-name.ts";
+import { errorName } from "../../log/error-name.ts";
 import { bounded } from "./bounded.ts";
 import { decideBlocked, grouped, sameMap } from "./duplicate-accounts.ts";
 import type { BlockMap } from "./duplicate-accounts.ts";

@@ -1,7 +1,7 @@
 import type { EventLog } from "@app/shared/log";
 import { QUOTA_MARKS } from "@app/shared/persisted/files/quota-marks";
 import type { QuotaMarksFile } from "@app/shared/persisted/files/quota-marks";
-import { errorName } from "../../headless/agents/error-name.ts";
+import { errorName } from "../../log/error-name.ts";
 import { writeJsonAtomic } from "../store/atomic-write.ts";
 import { serialized } from "../store/serialized.ts";
 import { quotaFileReader } from "./quota-file.ts";

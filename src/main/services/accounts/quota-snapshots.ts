@@ -5,7 +5,7 @@ import { QUOTA_STATE } from "@app/shared/persisted/files/quota-state";
 import type { QuotaStateFile, StoredWindow } from "@app/shared/persisted/files/quota-state";
 import type { Profile } from "@app/shared/persisted/files/profiles";
 import type { ProviderId, QuotaRead, RunEvent } from "@app/shared/runs/run-events";
-import { errorName } from "../../headless/agents/error-name.ts";
+import { errorName } from "../../log/error-name.ts";
 import { writeJsonAtomic } from "../store/atomic-write.ts";
 import { serialized } from "../store/serialized.ts";
 import { readClaudeUsageOutput } from "./claude-usage.ts";

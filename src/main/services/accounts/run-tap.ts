@@ -1,7 +1,7 @@
 import type { EventLog } from "@app/shared/log";
 import type { Adapter, RunHandle } from "@app/shared/runs/adapter";
 import type { ProviderId, RunEvent } from "@app/shared/runs/run-events";
-import { errorName } from "../../headless/agents/error-name.ts";
+import { errorName } from "../../log/error-name.ts";
 import { tapRunsOf } from "../../headless/agents/wrapped-run.ts";
 import type { QuotaSnapshots } from "./quota-snapshots.ts";
 

@@ -1,6 +1,6 @@
 import type { LogFields } from "@app/shared/log";
 import type { RunEvent } from "@app/shared/runs/run-events";
-import { errorName } from "../../headless/agents/error-name.ts";
+import { errorName } from "../../log/error-name.ts";
 import type { ChatDeps } from "./ports.ts";
 
 /** What a run tells of its account: whether it is signed in, has quota left, and which model it ran. */

@@ -2,7 +2,7 @@ import type { ChatNotice } from "@app/shared/ipc/chat-records";
 import type { ProjectView } from "@app/shared/ipc/projects";
 import type { TaskRecord } from "@app/shared/persisted/files/tasks";
 import type { ChatGit } from "../../headless/git/chat-git.ts";
-import { errorName } from "../../headless/agents/error-name.ts";
+import { errorName } from "../../log/error-name.ts";
 import type { WatchedFolder } from "./folder-watch.ts";
 import type { NewChatRecord } from "./history.ts";
 import type { ChatSlot } from "./live-chats.ts";

@@ -4,7 +4,7 @@ import { cutUnits } from "@app/shared/cut-text";
 import { RULE_NOTICE_MAX } from "@app/shared/ipc/chat-records";
 import type { ChatNotice } from "@app/shared/ipc/chat-records";
 import type { RunFinishedEvent } from "@app/shared/runs/run-events";
-import { errorName } from "../../headless/agents/error-name.ts";
+import { errorName } from "../../log/error-name.ts";
 import { changesNotice } from "./changes-notice.ts";
 import { sendNotice } from "./chat-run.ts";
 import type { ChatRun } from "./chat-run.ts";

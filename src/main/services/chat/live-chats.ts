@@ -1,6 +1,6 @@
 import type { Logger } from "@app/shared/log";
 import type { RunHandle } from "@app/shared/runs/adapter";
-import { errorName } from "../../headless/agents/error-name.ts";
+import { errorName } from "../../log/error-name.ts";
 import { chatRefusal } from "./refusal.ts";
 
 /** How many tasks of one project may work at once. */

@@ -1,5 +1,5 @@
 import { runExtras } from "@app/shared/ipc/chat-records";
-import { errorName } from "../../headless/agents/error-name.ts";
+import { errorName } from "../../log/error-name.ts";
 import type { ChatRun } from "./chat-run.ts";
 import type { ChatDeps } from "./ports.ts";
 

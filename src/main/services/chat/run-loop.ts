@@ -1,7 +1,7 @@
 import { createFinalTextTracker } from "@app/core/text/final-text";
 import type { RunHandle } from "@app/shared/runs/adapter";
 import type { RunEvent, RunFinishedEvent } from "@app/shared/runs/run-events";
-import { errorName } from "../../headless/agents/error-name.ts";
+import { errorName } from "../../log/error-name.ts";
 import { watchQuota } from "./account-marks.ts";
 import { announceTask } from "./chat-run.ts";
 import type { ChatRun } from "./chat-run.ts";

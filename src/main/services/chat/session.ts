@@ -2,7 +2,7 @@ import path from "node:path";
 import type { Logger } from "@app/shared/log";
 import type { TaskRecord } from "@app/shared/persisted/files/tasks";
 import type { ProviderId } from "@app/shared/runs/run-events";
-import { errorName } from "../../headless/agents/error-name.ts";
+import { errorName } from "../../log/error-name.ts";
 import type { TaskStore } from "../tasks/task-store.ts";
 
 /** The AI tool's own memory of a conversation, by which the next message goes on with it. */

@@ -1,7 +1,7 @@
 import { teamStatusNote } from "@app/core/team/status-note";
 import type { TeamStatusInput } from "@app/core/team/status-note";
 import type { TeamRunView } from "@app/shared/ipc/team";
-import { errorName } from "../../headless/agents/error-name.ts";
+import { errorName } from "../../log/error-name.ts";
 import type { ChatDeps } from "./ports.ts";
 
 const stopActionKey = (action: string): string => `ui.team.stop.action.${action}.label`;

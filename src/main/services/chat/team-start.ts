@@ -3,7 +3,7 @@ import type { HandoffRoles, TeamHandoff } from "@app/core/team/chat-handoff";
 import type { ChatNotice } from "@app/shared/ipc/chat-records";
 import { IpcHandlerError } from "@app/shared/ipc/errors";
 import type { TeamPhase } from "@app/shared/team/team-phase";
-import { errorName } from "../../headless/agents/error-name.ts";
+import { errorName } from "../../log/error-name.ts";
 import type { ChatDeps } from "./ports.ts";
 
 /** The phases in which the planner takes a message. */

@@ -1,5 +1,5 @@
 import type { ChatNotice } from "@app/shared/ipc/chat-records";
-import { errorName } from "../../headless/agents/error-name.ts";
+import { errorName } from "../../log/error-name.ts";
 import type { FolderBefore } from "./chat-run.ts";
 import { lookAt } from "./folder-watch.ts";
 import type { LiveChats } from "./live-chats.ts";

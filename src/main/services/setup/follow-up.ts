@@ -2,7 +2,7 @@ import type { SetupEvent } from "@app/shared/ipc/events";
 import type { SetupItem } from "@app/shared/ipc/formats";
 import type { SetupCheck } from "@app/shared/ipc/setup";
 import type { Logger } from "@app/shared/log";
-import { errorName } from "../../headless/agents/error-name.ts";
+import { errorName } from "../../log/error-name.ts";
 import type { Checks } from "./checks.ts";
 
 /** An install or a login that has been started. */

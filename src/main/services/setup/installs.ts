@@ -4,7 +4,7 @@ import type { IpcData } from "@app/shared/ipc/channels";
 import { IpcHandlerError } from "@app/shared/ipc/errors";
 import type { InstallableItem } from "@app/shared/ipc/formats";
 import type { SetupCheck, SetupInstallAnswer } from "@app/shared/ipc/setup";
-import { errorName } from "../../headless/agents/error-name.ts";
+import { errorName } from "../../log/error-name.ts";
 import { fixKeyOf } from "./checks.ts";
 import { followUp } from "./follow-up.ts";
 import type { FollowUpDeps } from "./follow-up.ts";

@@ -3,7 +3,7 @@ import type { ProfileRegistry } from "@app/core/profiles/registry";
 import type { Profile } from "@app/shared/persisted/files/profiles";
 import type { AuthStatus } from "@app/shared/runs/adapter";
 import type { ProviderId } from "@app/shared/runs/run-events";
-import { errorName } from "../../headless/agents/error-name.ts";
+import { errorName } from "../../log/error-name.ts";
 import type { LoginEntry, Logins } from "../accounts/login-memory.ts";
 
 type LoginState = AuthStatus["state"];

@@ -3,7 +3,7 @@ import type { LoginWaitEvent } from "@app/shared/ipc/events";
 import type { LoginItem } from "@app/shared/ipc/formats";
 import type { EventLog } from "@app/shared/log";
 import type { ProviderId } from "@app/shared/runs/run-events";
-import { errorName } from "../../headless/agents/error-name.ts";
+import { errorName } from "../../log/error-name.ts";
 import { bounded } from "../accounts/bounded.ts";
 import { findDeviceCode, findLoginUrl } from "./login-output.ts";
 import { loginModes } from "./login-request.ts";

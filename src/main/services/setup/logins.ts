@@ -8,7 +8,7 @@ import type { SetupCheck } from "@app/shared/ipc/setup";
 import type { Profile } from "@app/shared/persisted/files/profiles";
 import type { ProviderId } from "@app/shared/runs/run-events";
 import { CLI_IDS } from "@app/shared/runs/tool-facts";
-import { errorName } from "../../headless/agents/error-name.ts";
+import { errorName } from "../../log/error-name.ts";
 import { followUp } from "./follow-up.ts";
 import type { FollowUpDeps } from "./follow-up.ts";
 import type { LoginPorts } from "./login-ports.ts";

@@ -1,7 +1,7 @@
 import type { PlatformPort } from "@app/platform/port";
 import { runCapture } from "@app/platform/process-runs";
 import type { EventLog } from "@app/shared/log";
-import { errorName } from "../../headless/agents/error-name.ts";
+import { errorName } from "../../log/error-name.ts";
 import type { CheckResult } from "./check-result.ts";
 import { firstLine } from "./tool-version.ts";
 

@@ -1,6 +1,6 @@
 import type { SetupItem } from "@app/shared/ipc/formats";
 import type { SetupCheck } from "@app/shared/ipc/setup";
-import { errorName } from "../../headless/agents/error-name.ts";
+import { errorName } from "../../log/error-name.ts";
 import { createChecks } from "./checks.ts";
 import type { ChecksDeps } from "./checks.ts";
 import { createInstalls } from "./installs.ts";

@@ -2,7 +2,7 @@ import { randomBytes } from "node:crypto";
 import type { Logger } from "@app/shared/log";
 import type { TaskRecord, TasksFile } from "@app/shared/persisted/files/tasks";
 import { PersistedError } from "@app/shared/persisted/row";
-import { errorName } from "../../headless/agents/error-name.ts";
+import { errorName } from "../../log/error-name.ts";
 import { openPersisted } from "../../persisted/open-persisted.ts";
 import { reportUnreadable } from "../store/unreadable-files.ts";
 import { taskRefusal } from "./refusal.ts";

@@ -4,7 +4,7 @@ import type { Handlers, IpcData } from "@app/shared/ipc/channels";
 import { IpcHandlerError } from "@app/shared/ipc/errors";
 import { TASK_TITLE_MAX } from "@app/shared/ipc/formats";
 import type { TaskRecord } from "@app/shared/persisted/files/tasks";
-import { errorName } from "../../headless/agents/error-name.ts";
+import { errorName } from "../../log/error-name.ts";
 import { INTERNAL_PROJECT_IDS } from "./internal-projects.ts";
 import type { TasksApiDeps } from "./ports.ts";
 import { taskRefusal } from "./refusal.ts";
