@@ -14,6 +14,14 @@ const APPROVAL_KEY_GRACE_MS = 600;
 
 let views = 0;
 
+/** Somebody who writes a name or answers a dialog must not lose the place to a question. */
+function isWritingElsewhere(target: Element): boolean {
+  const active = document.activeElement;
+  const panel = target.closest("[data-approval-panel]");
+  if (!active || panel?.contains(active)) return false;
+  return active.matches("input, textarea, [role=dialog] *, [role=alertdialog] *");
+}
+
 export interface ApprovalViewOptions {
   /** Only this run's requests. */
   readonly runId?: string;
@@ -56,7 +64,8 @@ export function createApprovalView(
     clearTimeout(focusing);
     focusing = setTimeout(() => {
       const item = first();
-      if (item) focusTarget(item)?.focus({ preventScroll: true });
+      const target = item && focusTarget(item);
+      if (target && !isWritingElsewhere(target)) target.focus({ preventScroll: true });
     });
   }
 

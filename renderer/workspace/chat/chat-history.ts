@@ -99,6 +99,8 @@ export function createChatHistory(core: ChatCore, runs: RunFollower, notices: Ch
       change({ errorKey: ipcErrorKey(answer.error) });
       return false;
     }
+    // A chat whose first try failed may have gone on since: told again, its runs would stand twice.
+    if (core.store.get().runs.size > 0) return true;
     const { records, active = [] } = answer.data;
     const { tasks } = projectTasks(core.tasks.store.get(), project);
     const replay = createHistoryReplay(

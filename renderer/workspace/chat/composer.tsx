@@ -1,5 +1,4 @@
 import type { ProfileView } from "@app/shared/ipc/accounts";
-import { useState } from "react";
 import { BlockedByNote } from "../../accounts/blocked-by-note.tsx";
 import { GooglePlanNotice } from "../../accounts/google-plan-notice.tsx";
 import { needsGooglePlanConsent, profileLabel } from "../../accounts/profile-facts.ts";
@@ -42,8 +41,6 @@ export function Composer({ model, locale, planInPane }: ComposerProps) {
   const isAsking =
     (model.taskId === undefined || runId !== undefined) &&
     firstPendingRequest(approvals, runId) !== undefined;
-  const [hasAsked, setHasAsked] = useState(false);
-  if (isAsking && !hasAsked) setHasAsked(true);
 
   const profile = chat.profiles.find(({ id }) => id === chat.profileId);
   const needsConsent =
@@ -75,7 +72,6 @@ export function Composer({ model, locale, planInPane }: ComposerProps) {
             model={model}
             locale={locale}
             needsConsent={needsConsent}
-            isBack={hasAsked}
           />
           <Hints model={model} profile={profile} locale={locale} needsConsent={needsConsent} />
         </>

@@ -25,12 +25,10 @@ export interface MessageBoxProps {
   readonly locale: string;
   /** The chosen account has yet to get its user's consent. */
   readonly needsConsent: boolean;
-  /** It stands here again after a question was answered: the hands are free for it. */
-  readonly isBack: boolean;
 }
 
 /** Where the user writes to the AI. */
-export function MessageBox({ model, locale, needsConsent, isBack }: MessageBoxProps) {
+export function MessageBox({ model, locale, needsConsent }: MessageBoxProps) {
   const t = useT();
   const draft = composerDraftOf(model);
   const text = useStore(draft);
@@ -47,11 +45,14 @@ export function MessageBox({ model, locale, needsConsent, isBack }: MessageBoxPr
   /** The draft on which the suggestions were closed. */
   const [closedOn, setClosedOn] = useState<string>();
   const field = useRef<HTMLTextAreaElement>(null);
+  /** The message that is on its way: a second press must not send it twice. */
+  const underWay = useRef<string>(undefined);
 
   useEffect(() => {
+    // After a new project or an answered question the hands are free for the next message.
     const isFree = document.activeElement === document.body;
-    if (model.wantsComposerFocus() || (isBack && isFree)) field.current?.focus();
-  }, [model, isBack]);
+    if (model.wantsComposerFocus() || isFree) field.current?.focus();
+  }, [model]);
 
   const suggestions = suggestionsFor(text, { commands, files, profileId });
   const rows = closedOn === text ? [] : suggestions.rows;
@@ -75,9 +76,15 @@ export function MessageBox({ model, locale, needsConsent, isBack }: MessageBoxPr
 
   async function send(): Promise<void> {
     const sent = draft.get();
+    if (sent === underWay.current) return;
+    underWay.current = sent;
     model.setAway(false);
-    // What was typed while the message was on its way is the next one.
-    if ((await model.send(sent)) && draft.get() === sent) draft.set("");
+    try {
+      // What was typed while the message was on its way is the next one.
+      if ((await model.send(sent)) && draft.get() === sent) draft.set("");
+    } finally {
+      underWay.current = undefined;
+    }
   }
 
   async function attach(picked: readonly File[]): Promise<void> {

@@ -26,6 +26,12 @@ export function firstRunView(
   return step === "health" && staleHealth && health.ready ? "form" : step;
 }
 
+export function useFirstRunView(model: ProjectsModel, health: HealthModel) {
+  const state = useStore(model.store);
+  const { loaded, checks } = useStore(health.store);
+  return firstRunView(state, { loaded, ready: isSetupReady(checks) });
+}
+
 export interface FirstRunProps {
   readonly model: ProjectsModel;
   readonly health: HealthModel;
@@ -35,10 +41,9 @@ export interface FirstRunProps {
 /** From a fresh install to the first project. */
 export function FirstRun({ model, health, navigate }: FirstRunProps) {
   const t = useT();
-  const state = useStore(model.store);
-  const { loaded, checks } = useStore(health.store);
-  const ready = isSetupReady(checks);
-  switch (firstRunView(state, { loaded, ready })) {
+  const { checks } = useStore(health.store);
+  const view = useFirstRunView(model, health);
+  switch (view) {
     case "loading":
       return <Text textKey="ui.common.loading" muted />;
     case "welcome":
@@ -65,7 +70,7 @@ export function FirstRun({ model, health, navigate }: FirstRunProps) {
         <HealthPanel
           model={health}
           navigate={navigate}
-          footer={<NextStep model={model} ready={ready} />}
+          footer={<NextStep model={model} ready={isSetupReady(checks)} />}
         />
       );
     case "form":

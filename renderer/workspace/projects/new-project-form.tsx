@@ -30,7 +30,10 @@ export function NewProjectForm({ model, onCancel }: NewProjectFormProps) {
   const state = useStore(model.store);
   const { templates, fieldErrors, pythonConsent } = state;
   const [form, setForm] = useState(EMPTY_TEMPLATE_FORM);
-  const put = (field: string, value: string) => setForm((typed) => ({ ...typed, [field]: value }));
+  const put = (field: string, value: string) => {
+    setForm((typed) => ({ ...typed, [field]: value }));
+    model.clearFieldError(field);
+  };
   const templateId = form.templateId || templates[0]?.id || "";
   const labels = templates.find(({ id }) => id === templateId)?.labels;
   return (

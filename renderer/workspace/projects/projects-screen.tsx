@@ -12,7 +12,7 @@ import { noticeInScope } from "../../shell/notices/notice-record.ts";
 import { RecoveryNotice } from "../../shell/notices/recovery-notice.tsx";
 import type { Navigate } from "../../shell/route-handoff.ts";
 import { getTasksModel, type TasksModel } from "../tasks/tasks-model.ts";
-import { FirstRun } from "./first-run.tsx";
+import { FirstRun, useFirstRunView } from "./first-run.tsx";
 import { NewProjectForm } from "./new-project-form.tsx";
 import { OpenProject } from "./open-project.tsx";
 import { ProjectCard, RemoveProjectDialog } from "./project-card.tsx";
@@ -88,7 +88,7 @@ export function ProjectsPage(props: ProjectsPageProps) {
               {t("ui.projects.openFolder")}
             </Button>
           </div>
-          <PageError model={model} />
+          <FirstRunError model={model} health={health} />
         </div>
       </div>
     );
@@ -142,6 +142,14 @@ function ProjectList({ model, projects, tasks, locale }: ProjectListProps) {
       {removing && <RemoveProjectDialog model={model} project={removing} />}
     </div>
   );
+}
+
+/** Its form, too, tells itself why no project was made. */
+function FirstRunError({ model, health }: Pick<ProjectsPageProps, "model" | "health">) {
+  const { notice, errorKey } = useStore(model.store);
+  const isForm = useFirstRunView(model, health) === "form";
+  if (isForm && !noticeInScope(notice, errorKey)) return null;
+  return <PageError model={model} />;
 }
 
 /** What went wrong with the page; the form, while it is open, tells it itself. */

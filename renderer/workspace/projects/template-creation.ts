@@ -47,6 +47,12 @@ export function templateCreation({ bridge, store, change, openAdded }: ProjectsC
   };
 
   return {
+    /** The field is being put right: what was wrong with it no longer holds. */
+    clearFieldError(field: string): void {
+      const { [field]: wrong, ...fieldErrors } = store.get().fieldErrors;
+      if (wrong !== undefined) change({ fieldErrors });
+    },
+
     async create(form: TemplateForm): Promise<boolean> {
       const { pythonConsent, creating, templates } = store.get();
       if (pythonConsent || creating) return false;
