@@ -12,11 +12,15 @@ installPackages();
 installSystemTools();
 
 const wanted = process.argv.slice(2);
-const names = fs
+const known = fs
   .readdirSync(FOLDER)
   .filter((file) => file.endsWith(".ts"))
-  .map((file) => path.basename(file, ".ts"))
-  .filter((name) => wanted.length === 0 || wanted.includes(name));
+  .map((file) => path.basename(file, ".ts"));
+const names = wanted.length === 0 ? known : known.filter((name) => wanted.includes(name));
+if (names.length === 0) {
+  console.error(`There is only: ${known.join(", ")}.`);
+  process.exit(1);
+}
 
 await build({
   root: ROOT,
