@@ -23,7 +23,7 @@ export function SavePointsTab({ model, locale }: SavePointsTabProps) {
     <div className="save-points stack">
       <Text textKey="ui.savePoints.intro" muted />
       {restoredBranch && (
-        <Card tone="notice" compact className="stack-close">
+        <Card compact className="stack-close">
           <Text textKey="ui.savePoints.restored" />
           <Details>{restoredBranch}</Details>
         </Card>
@@ -36,7 +36,9 @@ export function SavePointsTab({ model, locale }: SavePointsTabProps) {
         </div>
       )}
       <ErrorLine errorKey={errorKey} />
-      {loaded && savePoints.length === 0 && <Text textKey="ui.savePoints.none" muted />}
+      {loaded && !errorKey && savePoints.length === 0 && (
+        <Text textKey="ui.savePoints.none" muted />
+      )}
       <ol className="stack-close">
         {savePoints.map((point) => (
           <SavePointCard

@@ -4,6 +4,7 @@ import { createProjectRepo } from "../services/projects/project-repo.ts";
 import { createProjectsService } from "../services/projects/projects.ts";
 import { createRulesStore } from "../services/projects/rules-store.ts";
 import { createNodeFileStore } from "../services/store/node-file-store.ts";
+import { createSavePointHandlers } from "../services/team/save-points.ts";
 import type { Chats } from "./chats.ts";
 import type { Core } from "./core.ts";
 import type { Later } from "./later.ts";
@@ -43,7 +44,8 @@ export function wireProjects(core: Core, later: Later) {
 }
 
 /** The requests about projects. They ask the tasks and chats whether anything still works there. */
-export function projectHandlers({ desktop, log }: Core, { projects }: Projects, chats: Chats) {
+export function projectHandlers(core: Core, { projects, repo }: Projects, chats: Chats) {
+  const { desktop, log, machine } = core;
   const { chat, store } = chats;
   const openPath = (target: string) => desktop.openPath(target);
   return {
@@ -64,5 +66,13 @@ export function projectHandlers({ desktop, log }: Core, { projects }: Projects, 
       log,
     }),
     ...createFileHandlers(createFiles({ projects, log, openPath })),
+    ...createSavePointHandlers({
+      platform: machine.platform,
+      projects,
+      repo,
+      isWorking: (projectId) => chat.busy(projectId),
+      now: Date.now,
+      log,
+    }),
   };
 }
