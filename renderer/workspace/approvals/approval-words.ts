@@ -13,7 +13,7 @@ export function approvalHeadline(item: ApprovalItem): Headline {
   if (ready) return { text: ready };
   if (item.class === "unknown")
     return { key: "ui.approval.headline.unknown", vars: { tool: item.tool } };
-  const edits = item.class === "inside" && item.preset === "safe" && EDIT_TOOLS.has(item.tool);
+  const edits = item.class === "inside" && EDIT_TOOLS.has(item.tool);
   return { key: `ui.approval.headline.${edits ? "edit" : item.class}` };
 }
 

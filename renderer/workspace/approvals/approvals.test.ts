@@ -93,7 +93,7 @@ test("answers go out in the order of the options, or not at all", () => {
 test("says what is asked in words that fit", () => {
   const edit = request({ tool: "Edit", class: "inside" });
   expect(approvalHeadline(edit)).toEqual({ key: "ui.approval.headline.edit" });
-  expect(approvalHeadline({ ...edit, preset: "balanced" })).toEqual({
+  expect(approvalHeadline({ ...edit, tool: "Bash" })).toEqual({
     key: "ui.approval.headline.inside",
   });
   const remember = { kind: "read", value: "D:\\Ảnh\\2026\\Tết" } as const;
