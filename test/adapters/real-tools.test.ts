@@ -6,7 +6,8 @@ import { execFileSync, spawn } from "node:child_process";
 import type { ChildProcess } from "node:child_process";
 import { once } from "node:events";
 import { existsSync, mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { homedir, tmpdir } from "node:os";
+import { join, relative } from "node:path";
 import { isRunEvent } from "@app/shared/runs/run-events";
 import type { ProviderId, RunEvent } from "@app/shared/runs/run-events";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from "vitest";
@@ -16,8 +17,10 @@ import type { World } from "./world.ts";
 
 const { CLAUDE, CODEX } = process.env;
 const REAL: readonly ProviderId[] = ["claude", "codex"];
-/** Codex can't build its sandbox inside the system's temporary folder. */
-const BASE = join(import.meta.dirname, "..", "..", ".cache", "real-runs");
+/** Codex can't build its sandbox inside the system's temporary folder, where this checkout may lie. */
+const CHECKOUT = join(import.meta.dirname, "..", "..");
+const OUTSIDE = relative(tmpdir(), CHECKOUT).startsWith("..") ? CHECKOUT : homedir();
+const BASE = join(OUTSIDE, ".cache", "real-runs");
 
 const servers: ChildProcess[] = [];
 const urls: Partial<Record<ProviderId, string>> = {};
