@@ -38,6 +38,15 @@ test("a picked folder is opened only with consent to save points, and comes back
   expect((await projects.openFolder({})).project).toEqual(project);
   expect(await projects.list()).toEqual([project]);
 
+  // Most systems tell "quán" from "Quán": the AI must not work in the wrong one.
+  const other = join(root, "quán cà phê");
+  if (!existsSync(other)) {
+    put(other, { "b.md": "" });
+    pick(other);
+    await projects.pickFolder({ purpose: "open" });
+    expect((await projects.openFolder({ savePoints: true })).project.path).toBe(other);
+  }
+
   pick(join(root, "unsafe"));
   const unsafe = refused("projects.error.unsafe_root", "unsupported");
   await expect(projects.pickFolder({ purpose: "open" })).rejects.toEqual(unsafe);

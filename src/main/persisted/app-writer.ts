@@ -3,8 +3,9 @@ import type { Logger } from "@app/shared/log";
 import { PersistedError } from "@app/shared/persisted/row";
 import type { Shell } from "@app/shell/shell";
 import { errorCode } from "../log/error-code.ts";
+import { sameFolder } from "../services/store/same-folder.ts";
 import { setPersistedLog } from "./layer-log.ts";
-import { persistedWriter, sameFolder } from "./writer-access.ts";
+import { persistedWriter } from "./writer-access.ts";
 import { currentWriter, waitForWriterLock } from "./writer-lock.ts";
 import type { WriterGrant, WriterHolder } from "./writer-lock.ts";
 

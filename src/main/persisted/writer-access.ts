@@ -2,6 +2,7 @@ import { resolve } from "node:path";
 import { rowOf } from "@app/shared/persisted/registry";
 import { PersistedError } from "@app/shared/persisted/row";
 import type { PersistedRow } from "@app/shared/persisted/row";
+import { sameFolder } from "../services/store/same-folder.ts";
 import { isHeldGrant } from "./writer-lock.ts";
 import type { WriterGrant } from "./writer-lock.ts";
 
@@ -14,12 +15,6 @@ const accepted = new Set<WriterGrant>();
 export function persistedWriter(grant: unknown): void {
   if (!isHeldGrant(grant)) throw new PersistedError("read_only", "-");
   accepted.add(grant);
-}
-
-/** Whether two paths name one folder, by the rules of the system that we run on. */
-export function sameFolder(one: string, other: string): boolean {
-  const [a, b] = [resolve(one), resolve(other)];
-  return process.platform === "win32" ? a.toLowerCase() === b.toLowerCase() : a === b;
 }
 
 /** The folder that the row's path starts from. */

@@ -4,13 +4,14 @@ import type { IpcData, IpcRequest } from "@app/shared/ipc/channels";
 import type { ProjectView } from "@app/shared/ipc/projects";
 import { IpcHandlerError } from "@app/shared/ipc/errors";
 import { swallow } from "../../log/describe-error.ts";
+import { sameFolder } from "../store/same-folder.ts";
 import { envNamesOf } from "./env-import.ts";
 import { isBigFolder } from "./folder-size.ts";
 import { freeFolder } from "./free-folder.ts";
 import type { ProjectsDeps } from "./ports.ts";
 import type { ProjectRepo, RepoState } from "./project-repo.ts";
 import { refusal, unsafeRoot } from "./refusal.ts";
-import { projectView, samePath } from "./registry.ts";
+import { projectView } from "./registry.ts";
 import type { ProjectRegistry } from "./registry.ts";
 
 /** What the page shows before it asks to open the folder. */
@@ -49,7 +50,7 @@ export function createPickedFolders(
 
   /** The project that the folder was before, back in the list with its tasks; else a new one. */
   async function projectOf(folder: string): Promise<ProjectView> {
-    const known = (await registry.load()).find(({ path }) => samePath(path, folder));
+    const known = (await registry.load()).find(({ path }) => sameFolder(path, folder));
     if (!known) {
       const record = registry.newRecord({ title: nameOf(folder), path: folder });
       await registry.register(record);
@@ -60,7 +61,7 @@ export function createPickedFolders(
         registry.save((projects) =>
           projects.map((record) => {
             const { hidden: _, ...shown } = record;
-            return samePath(record.path, folder) ? shown : record;
+            return sameFolder(record.path, folder) ? shown : record;
           }),
         ),
       );

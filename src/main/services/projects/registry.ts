@@ -1,5 +1,4 @@
 import { randomUUID } from "node:crypto";
-import { resolve } from "node:path";
 import type { ProjectView } from "@app/shared/ipc/projects";
 import type { Logger } from "@app/shared/log";
 import type { ProjectRecord } from "@app/shared/persisted/files/projects";
@@ -42,9 +41,6 @@ export function projectView(record: ProjectRecord): ProjectView {
   const { hidden: _, ...view } = record;
   return view;
 }
-
-export const samePath = (one: string, other: string): boolean =>
-  resolve(one).toLowerCase() === resolve(other).toLowerCase();
 
 export function createProjectRegistry({
   registryFile,
