@@ -101,7 +101,7 @@ describe.skipIf(!CLAUDE)("the real Claude Code", () => {
   test("an interrupted run leaves no descendant and no lock", async () => {
     const isRunning = () =>
       execFileSync("ps", ["-axo", "args"]).toString().includes("sleep 60.0625");
-    const runner = stack.runner({ root: world.project });
+    const runner = stack.runner();
     const options = world.options("claude", "[[slow]] x", { runMode: "acceptEdits" });
     const ended = collect(runner.start(options));
     await expect.poll(isRunning, { timeout: 30_000 }).toBe(true);

@@ -1,5 +1,5 @@
 /** Runs of the scripted tools from the project's runner down, and what they leave behind. */
-import { readFileSync } from "node:fs";
+import { readFileSync, readdirSync } from "node:fs";
 import { join } from "node:path";
 import { isPidAlive } from "@app/platform/process-probe";
 import { PROVIDERS } from "@app/shared/runs/run-events";
@@ -26,14 +26,12 @@ const left = () => world.tools.notes().filter(({ pid }) => isPidAlive(pid));
 test.each(PROVIDERS)(
   "an interrupted run of %s frees the folder and leaves no process",
   async (provider) => {
-    const runner = stack.runner({ root: world.project });
+    const runner = stack.runner();
     const ended = collect(runner.start(world.options(provider, "[[hang]]")));
     await expect.poll(() => left().length, soon).toBeGreaterThan(0);
     expect(stack.isLocked()).toBe(true);
 
-    const other = await collect(
-      stack.runner({ root: world.project }).start(world.options(provider, "[[hello]]")),
-    );
+    const other = await collect(stack.runner().start(world.options(provider, "[[hello]]")));
     expect(other).toMatchObject([{ detail: "project_locked" }, { status: "error" }]);
 
     await runner.interruptAll();
@@ -43,6 +41,17 @@ test.each(PROVIDERS)(
     expect(notes).toContain(`| last: builder run interrupted | next: rerun builder`);
   },
 );
+
+test("a run that waits for nobody any more gives its place on the computer back", async () => {
+  const run = stack.runner().start(world.options("antigravity", "[[deaf]]", { runMode: "auto" }));
+  const slots = () => readdirSync(join(world.root, "data", "agy-slots"));
+  for await (const event of run) {
+    if (event.type !== "text_delta") continue;
+    expect(slots()).toHaveLength(1);
+    await run.interrupt();
+  }
+  expect(slots()).toEqual([]);
+});
 
 test("a server that the AI has started does not keep the folder", async () => {
   const events = await stack.run("claude", "[[child]]", () => ({ allow: true }));

@@ -1,20 +1,24 @@
 import { existsSync, mkdirSync } from "node:fs";
 import { join } from "node:path";
-import { createProcessProbe } from "@app/platform/process-probe";
+import { createApprovalBridge, defaultTempDirs } from "@app/main/approval/bridge";
+import type { ApprovalAnswerExtra, ApprovalBridge } from "@app/main/approval/bridge";
+import { createApprovalRegistry } from "@app/main/approval/registry";
+import { tapContext } from "@app/main/headless/agents/context-tap";
+import { createMachineSlots, withMachineSlots } from "@app/main/headless/agents/machine-slots";
+import { withProfileModels } from "@app/main/headless/agents/model-run";
+import { projectRunner } from "@app/main/headless/agents/project-runner";
+import type { RunProject } from "@app/main/headless/agents/prompt";
+import { agyTestedCheck } from "@app/main/headless/agents/with-presets";
+import { createFileStore } from "@app/main/headless/files/file-store";
+import { persistedWriter } from "@app/main/persisted/writer-access";
+import { attempt } from "@app/main/persisted/writer-lock";
+import { createApprovalRules } from "@app/main/services/approvals/approval-rules";
 import { approvalPipePath } from "@app/platform/pipes";
+import { createProcessProbe } from "@app/platform/process-probe";
 import type { ApprovalEvent } from "@app/shared/ipc/events";
 import type { SafetyPreset } from "@app/shared/ipc/formats";
-import type { RunOptions } from "@app/shared/runs/adapter";
+import type { Adapter, Adapters, RunOptions } from "@app/shared/runs/adapter";
 import type { ProviderId, RunEvent } from "@app/shared/runs/run-events";
-import { createApprovalBridge } from "../../src/main/approval/bridge.ts";
-import type { ApprovalAnswerExtra, ApprovalBridge } from "../../src/main/approval/bridge.ts";
-import { createApprovalRegistry } from "../../src/main/approval/registry.ts";
-import type { RunProject } from "../../src/main/headless/agents/prompt.ts";
-import { projectRunner } from "../../src/main/headless/agents/project-runner.ts";
-import { createFileStore } from "../../src/main/headless/files/file-store.ts";
-import { persistedWriter } from "../../src/main/persisted/writer-access.ts";
-import { attempt } from "../../src/main/persisted/writer-lock.ts";
-import { createApprovalRules } from "../../src/main/services/approvals/approval-rules.ts";
 import { collect } from "../adapters/world.ts";
 import type { World } from "../adapters/world.ts";
 
@@ -23,7 +27,7 @@ export type User = (
   asked: ApprovalEvent,
 ) => (ApprovalAnswerExtra & { readonly allow: boolean }) | null;
 
-/** The way of a run from the project's runner down to the tool, as the program puts it together. */
+/** Everything that a run passes through in the program, over the adapters of a world. */
 export async function createStack(world: World, preset: SafetyPreset = "balanced") {
   const data = join(world.root, "data");
   mkdirSync(data);
@@ -31,23 +35,47 @@ export async function createStack(world: World, preset: SafetyPreset = "balanced
   if (!result.ok) throw new Error("no grant");
   persistedWriter(result.grant);
   const { log } = world.deps;
+  const files = createFileStore();
+  const processes = createProcessProbe();
   const rules = createApprovalRules({ file: join(data, "approval-rules.json"), log });
   const registry = createApprovalRegistry();
+  const bridges: ApprovalBridge[] = [];
   const asked: ApprovalEvent[] = [];
   let user: User = () => null;
   let runs = 0;
 
-  const bridges: ApprovalBridge[] = [];
+  const { isAlive } = processes;
+  const slots = createMachineSlots({ dir: join(data, "agy-slots"), files, isAlive });
+  const profile = async (id: string) => ({
+    ...(await world.deps.profiles.get(id)),
+    label: id,
+    createdAt: "2026-01-01T00:00:00.000Z",
+  });
+  const nothing = () => Promise.resolve(null);
+  const chosen = withProfileModels(
+    {
+      claude: world.adapter("claude"),
+      codex: world.adapter("codex"),
+      antigravity: withMachineSlots(world.adapter("antigravity"), slots),
+    },
+    { profiles: { get: profile }, log, cliModel: nothing, supportedEfforts: nothing },
+  );
+  const tapped = (provider: ProviderId): Adapter =>
+    tapContext(chosen[provider], provider, {
+      folderOf: async (id) => (await profile(id)).folder,
+      log,
+    });
+  const adapters: Adapters = {
+    claude: tapped("claude"),
+    codex: tapped("codex"),
+    antigravity: tapped("antigravity"),
+  };
 
-  const runner = (project: RunProject) => {
+  const runner = (project: RunProject = { root: world.project }) => {
     const runId = `run-${++runs}`;
     return projectRunner(
       {
-        adapters: {
-          claude: world.adapter("claude"),
-          codex: world.adapter("codex"),
-          antigravity: world.adapter("antigravity"),
-        },
+        adapters,
         appFolder: ".app",
         preset: () => Promise.resolve(preset),
         approvals: registry,
@@ -58,7 +86,7 @@ export async function createStack(world: World, preset: SafetyPreset = "balanced
             pipePath: (token) => approvalPipePath("workbench.test", token),
             log,
             home: join(world.root, "home"),
-            tempDirs: [],
+            tempDirs: defaultTempDirs({}, join(world.root, "home")),
             preset: () => Promise.resolve(preset),
             rules,
             emit: (event) => {
@@ -74,9 +102,9 @@ export async function createStack(world: World, preset: SafetyPreset = "balanced
           exe: process.execPath,
           script: join(import.meta.dirname, "..", "..", "approval", "approver.mjs"),
         }),
-        agyAsks: () => Promise.resolve(true),
+        agyAsks: agyTestedCheck(new Set(["1.5.22"]), () => adapters.antigravity.version(), log),
         log,
-        memory: { files: createFileStore(), processes: createProcessProbe(), log },
+        memory: { files, processes, log },
       },
       project,
       () => runId,
@@ -88,13 +116,15 @@ export async function createStack(world: World, preset: SafetyPreset = "balanced
     registry,
     rules,
     asked,
+    /** Who answers from now on. */
+    setUser: (answers: User) => void (user = answers),
     /** Runs a prompt to its end while this user answers. */
     run: (
       provider: ProviderId,
       prompt: string,
       answers: User,
       more: Partial<RunOptions> = {},
-      project: RunProject = { root: world.project },
+      project?: RunProject,
     ): Promise<readonly RunEvent[]> => {
       user = answers;
       return collect(runner(project).start(world.options(provider, prompt, more)));

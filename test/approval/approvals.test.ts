@@ -1,5 +1,5 @@
 /** Runs of the scripted tools that ask for permission, over the real pipe and the real script. */
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { collect, createWorld } from "../adapters/world.ts";
@@ -70,7 +70,7 @@ test("a refusal reaches the AI in the user's own words, and the run goes on", as
 });
 
 test("a bridge that dies allows nothing", async () => {
-  const runner = stack.runner({ root: world.project });
+  const runner = stack.runner();
   const run = runner.start(world.options("claude", "[[copy]]", edit));
   const ended = collect(run);
   await expect.poll(() => stack.asked.length, { timeout: 30_000 }).toBe(1);
@@ -82,7 +82,7 @@ test("a bridge that dies allows nothing", async () => {
 });
 
 test("a page that was loaded anew hears of what waits, and can answer it", async () => {
-  const runner = stack.runner({ root: world.project });
+  const runner = stack.runner();
   const ended = collect(runner.start(world.options("claude", "[[copy]]", edit)));
   await expect.poll(() => stack.asked.length, { timeout: 30_000 }).toBe(1);
   stack.registry.announcePending();
@@ -150,4 +150,10 @@ test("Antigravity asks over the same pipe", async () => {
   ]);
   await stack.run("antigravity", "[[copy]]", yes, { runMode: "auto" });
   expect(wasCopied()).toBe(true);
+
+  // What the user allows one AI for good, another may do too.
+  await stack.run("claude", "[[copy]]", () => ({ allow: true, remember: true }), edit);
+  rmSync(join(world.project, "../out.txt"));
+  await stack.run("antigravity", "[[copy]]", nobody, { runMode: "auto" });
+  expect([stack.asked.length, wasCopied()]).toEqual([3, true]);
 });

@@ -3,8 +3,8 @@ import { startingMode } from "@app/main/headless/agents/run-modes";
 import { isPidAlive } from "@app/platform/process-probe";
 import type { SafetyPreset } from "@app/shared/ipc/formats";
 import { PROVIDERS } from "@app/shared/runs/run-events";
-import { createStack } from "../adapters/stack.ts";
 import { createWorld } from "../adapters/world.ts";
+import { createStack } from "../agents/stack.ts";
 
 /**
  * Plays a scenario through each tool's whole stack, in a project of its own, and prints what happens:
@@ -30,13 +30,11 @@ export async function play(args: readonly string[]): Promise<void> {
 
   const preset = values.preset as SafetyPreset;
   const world = createWorld();
-  const stack = await createStack(world, {
-    preset,
-    answer: ({ tool, target, class: risk }) => {
-      const verdict = values.refuse ? "no" : values.remember ? "yes, always" : "yes";
-      print(`the user is asked: ${tool} ${target} (${risk}); says ${verdict}`);
-      return { allow: !values.refuse, remember: values.remember };
-    },
+  const stack = await createStack(world, preset);
+  stack.setUser(({ tool, target, class: risk }) => {
+    const verdict = values.refuse ? "no" : values.remember ? "yes, always" : "yes";
+    print(`the user is asked: ${tool} ${target} (${risk}); says ${verdict}`);
+    return { allow: !values.refuse, remember: values.remember };
   });
   const tools = PROVIDERS.filter((provider) => !values.tool || values.tool === provider);
   for (const provider of values.twice ? [...tools, ...tools] : tools) {
@@ -45,7 +43,7 @@ export async function play(args: readonly string[]): Promise<void> {
     begun = performance.now();
     const prompt = `[[${positionals[0] ?? "default"}]] Write down what the shop sells`;
     const timeoutMs = Number(values.timeout);
-    const run = stack.start(world.options(provider, prompt, { runMode, timeoutMs }));
+    const run = stack.runner().start(world.options(provider, prompt, { runMode, timeoutMs }));
     const stop = values.interrupt
       ? setTimeout(() => void run.interrupt(), Number(values.interrupt))
       : undefined;
