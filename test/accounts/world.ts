@@ -21,7 +21,7 @@ import { createSafeStorageSecrets } from "@app/main/services/secrets/safe-storag
 import { createLoginPorts } from "@app/main/services/setup/login-ports";
 import { createSetupService } from "@app/main/services/setup/setup";
 import { createSetupHandlers } from "@app/main/services/setup/setup-handlers";
-import { dataFolder } from "@app/main/services/tasks/testing/data-folder";
+import { dataFolder } from "@app/main/persisted/testing/data-folder";
 import { appPorts, createPlatform } from "@app/platform/platform";
 import type { AppEvent } from "@app/shared/ipc/events";
 import { isAppEvent } from "@app/shared/ipc/events";

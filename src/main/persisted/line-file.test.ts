@@ -1,38 +1,19 @@
 import { createHash } from "node:crypto";
-import {
-  appendFileSync,
-  mkdtempSync,
-  readFileSync,
-  readdirSync,
-  rmSync,
-  writeFileSync,
-} from "node:fs";
-import { tmpdir } from "node:os";
+import { appendFileSync, readFileSync, readdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { PersistedRow } from "@app/shared/persisted/row";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test } from "vitest";
 import { z } from "zod";
 import { openPersisted } from "./open-persisted.ts";
-import { persistedWriter } from "./writer-access.ts";
-import { attempt } from "./writer-lock.ts";
-import type { WriterGrant } from "./writer-lock.ts";
+import { dataFolder } from "./testing/data-folder.ts";
 
 let dir = "";
 let path = "";
-let grant: WriterGrant;
 const reports: string[] = [];
 beforeEach(async () => {
-  dir = mkdtempSync(join(tmpdir(), "lines-"));
+  dir = await dataFolder();
   path = join(dir, "steps", "a.jsonl");
-  const result = await attempt({ kind: "appData", holder: "app", dir, singleInstance: true });
-  if (!result.ok) throw new Error("no grant");
-  grant = result.grant;
-  persistedWriter(grant);
   reports.length = 0;
-});
-afterEach(async () => {
-  await grant.release();
-  rmSync(dir, { recursive: true, force: true });
 });
 
 interface Step {

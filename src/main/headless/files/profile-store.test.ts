@@ -1,24 +1,12 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
-import { persistedWriter } from "../../persisted/writer-access.ts";
-import { attempt } from "../../persisted/writer-lock.ts";
-import type { WriterGrant } from "../../persisted/writer-lock.ts";
+import { beforeEach, expect, test } from "vitest";
+import { dataFolder } from "../../persisted/testing/data-folder.ts";
 import { createJsonProfileStore } from "./profile-store.ts";
 
 let dir = "";
-let grant: WriterGrant;
 beforeEach(async () => {
-  dir = mkdtempSync(join(tmpdir(), "profiles-"));
-  const result = await attempt({ kind: "appData", holder: "app", dir, singleInstance: true });
-  if (!result.ok) throw new Error("no grant");
-  grant = result.grant;
-  persistedWriter(grant);
-});
-afterEach(async () => {
-  await grant.release();
-  rmSync(dir, { recursive: true, force: true });
+  dir = await dataFolder();
 });
 
 test("accounts are kept, changed in one go, and never written over when damaged", async () => {

@@ -1,25 +1,13 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test } from "vitest";
 import { normalizeRoot, relocatePath } from "../../approval/rule-folders.ts";
-import { persistedWriter } from "../../persisted/writer-access.ts";
-import { attempt } from "../../persisted/writer-lock.ts";
-import type { WriterGrant } from "../../persisted/writer-lock.ts";
+import { dataFolder } from "../../persisted/testing/data-folder.ts";
 import { createApprovalRules } from "./approval-rules.ts";
 
 let dir = "";
-let grant: WriterGrant;
 beforeEach(async () => {
-  dir = mkdtempSync(join(tmpdir(), "approval-rules-"));
-  const result = await attempt({ kind: "appData", holder: "app", dir, singleInstance: true });
-  if (!result.ok) throw new Error("no grant");
-  grant = result.grant;
-  persistedWriter(grant);
-});
-afterEach(async () => {
-  await grant.release();
-  rmSync(dir, { recursive: true, force: true });
+  dir = await dataFolder();
 });
 
 const log = { info: () => {}, warn: () => {} };

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readFileSync, readdirSync, writeFileSync } from 
 import { join } from "node:path";
 import type { TaskRecord } from "@app/shared/persisted/files/tasks";
 import { expect, test } from "vitest";
-import { dataFolder } from "../tasks/testing/data-folder.ts";
+import { dataFolder } from "../../persisted/testing/data-folder.ts";
 import { createChatHistory } from "./history.ts";
 import type { ChatHistoryDeps, NewChatRecord } from "./history.ts";
 

@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { expect, test } from "vitest";
-import { dataFolder } from "../tasks/testing/data-folder.ts";
+import { dataFolder } from "../../persisted/testing/data-folder.ts";
 import { quotaBlocks } from "./account-marks.ts";
 import { listFiles } from "./file-search.ts";
 import { describe as describeCommand, listCommands } from "./slash-commands.ts";

@@ -2,7 +2,7 @@ import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { createTaskStore } from "./task-store.ts";
-import { dataFolder } from "./testing/data-folder.ts";
+import { dataFolder } from "../../persisted/testing/data-folder.ts";
 
 const log = { info: () => {}, warn: () => {}, error: () => {} };
 

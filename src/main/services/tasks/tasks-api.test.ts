@@ -8,7 +8,7 @@ import { createChatHistory } from "../chat/history.ts";
 import { createTaskStore } from "./task-store.ts";
 import { createTasksApi } from "./tasks-api.ts";
 import type { TasksApiDeps } from "./tasks-api.ts";
-import { dataFolder } from "./testing/data-folder.ts";
+import { dataFolder } from "../../persisted/testing/data-folder.ts";
 
 const log = { info: () => {}, warn: () => {}, error: () => {} };
 

@@ -8,7 +8,7 @@ import type { RunEvent, RunFinishedEvent } from "@app/shared/runs/run-events";
 import type { ChatGit } from "../../../headless/git/chat-git.ts";
 import { dispatch } from "../../../ipc/frame.ts";
 import { createTaskStore } from "../../tasks/task-store.ts";
-import { dataFolder } from "../../tasks/testing/data-folder.ts";
+import { dataFolder } from "../../../persisted/testing/data-folder.ts";
 import { createChat } from "../chat.ts";
 import type { ChatDeps } from "../chat.ts";
 import { createChatHistory } from "../history.ts";

@@ -2,8 +2,8 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { onTestFinished } from "vitest";
-import { persistedWriter } from "../../../persisted/writer-access.ts";
-import { attempt } from "../../../persisted/writer-lock.ts";
+import { persistedWriter } from "../writer-access.ts";
+import { attempt } from "../writer-lock.ts";
 
 /** A data folder that the test may write in, gone when the test ends. */
 export async function dataFolder(): Promise<string> {
