@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from "node:timers/promises";
 import type { Profile } from "@app/shared/persisted/files/profiles";
 import type { AuthStatus } from "@app/shared/runs/adapter";
 import { expect, test } from "vitest";
@@ -18,7 +19,10 @@ const account = (id: string, more: Partial<Profile> = {}): Profile => ({
   ...more,
 });
 
-const turns = () => new Promise((resolve) => setTimeout(resolve, 5));
+/** What goes on in the background has had its turn. */
+const turns = async () => {
+  for (let turn = 0; turn < 3; turn++) await nextTurn();
+};
 const loggedIn = (email?: string): AuthStatus => ({ state: "logged_in", ...(email && { email }) });
 
 /** A memory over tools that answer when the test says so, or at once with `answers`. */
