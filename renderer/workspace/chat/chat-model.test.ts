@@ -207,3 +207,23 @@ test("the history tells what became of a run that nobody follows any more", asyn
   await chat.load();
   expect(kinds(state())).toHaveLength(3);
 });
+
+test("a message that failed before a reload goes again, under the mode that the user sees", async () => {
+  const { bridge, chat } = setUp({
+    taskHistory: {
+      "p1/main": [
+        asked,
+        step(start),
+        step({ type: "run_finished", status: "error", sessionId: "s" }),
+      ],
+    },
+  });
+  await chat.load();
+  expect(await chat.retry("old", "Sửa giá")).toBe(true);
+  const { request } = bridge.calls.findLast(({ channel }) => channel === "chat.send")!;
+  expect(request).toMatchObject({
+    profileId: "claude:default",
+    runMode: expect.any(String),
+    runModeGen: expect.any(Number),
+  });
+});

@@ -39,7 +39,7 @@ export interface ErrorActionProps {
   readonly retryText?: string;
   /** The card has sent its message again. */
   readonly spent?: boolean;
-  readonly onSpent?: () => void;
+  readonly onSpent?: (spent: boolean) => void;
 }
 
 /** One way on after a run failed. */
@@ -66,9 +66,13 @@ export function ErrorAction({ action, model, card, ...again }: ErrorActionProps)
       case "newConversation": {
         if (!card || again.retryText === undefined || usedCards.has(card)) return;
         usedCards.add(card);
-        again.onSpent?.();
+        again.onSpent?.(true);
         const options = action === "newConversation" ? { newConversation: true as const } : {};
-        return void model.retry(card.runId, again.retryText, options);
+        return void model.retry(card.runId, again.retryText, options).then((sent) => {
+          if (sent) return;
+          usedCards.delete(card); // it was refused: the way on must stay open
+          again.onSpent?.(false);
+        });
       }
     }
   }
@@ -191,7 +195,7 @@ function ErrorActions({ card, model }: RunErrorCardProps) {
             card={error}
             retryText={retryText}
             spent={spent}
-            onSpent={() => setSpent(true)}
+            onSpent={setSpent}
           />
         ))}
         {escalates && <DiagnosticsActions projectId={model.projectId} />}

@@ -132,6 +132,19 @@ export function createRunModeSync(core: ChatCore) {
       if (!runMode || runMode.profileId !== profileId || runMode.gen === undefined) return {};
       return { runMode: runMode.id, runModeGen: runMode.gen, runModeProfile: profileId };
     },
+    /** The same for a message that goes to this account, whichever one is chosen. */
+    async fieldsFor(profileId: string): Promise<Pick<SendOptions, "runMode" | "runModeGen">> {
+      const provider = providerOf(profileId);
+      if (taskId === undefined || !provider) return {};
+      if (!applied.has(provider)) {
+        const request = numbered(provider);
+        const answer = await bridge.invoke("chat.runMode", { projectId, taskId, profileId });
+        if (answer.ok && isFresh(provider, request, answer.data.gen))
+          applyRunMode(profileId, answer.data);
+      }
+      const mode = applied.get(provider);
+      return mode && taskGen !== undefined ? { runMode: mode.id, runModeGen: taskGen } : {};
+    },
     /** Whether the message was written under a mode that no longer holds. */
     isStale(message: SentRequest): boolean {
       const { runMode, runModeGen, runModeProfile, profileId } = message;

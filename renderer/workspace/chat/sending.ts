@@ -270,6 +270,10 @@ export function createSending({ core, runs, modes, team, draft }: SendingNeeds) 
     return undefined;
   }
 
+  /** The history does not tell a message's mode: it goes again under the one that is shown now. */
+  const missingMode = async ({ runMode, command, profileId }: SentRequest) =>
+    runMode === undefined && !command && profileId !== undefined ? modes.fieldsFor(profileId) : {};
+
   return {
     send,
     sendRequest,
@@ -296,7 +300,11 @@ export function createSending({ core, runs, modes, team, draft }: SendingNeeds) 
       if (isMergeRun(core, runId)) return false;
       const sent = messageOf(runId, text);
       if (!sent) return false;
-      const message = { ...sent, ...(newConversation && { newConversation }) };
+      const message = {
+        ...sent,
+        ...(await missingMode(sent)),
+        ...(newConversation && { newConversation }),
+      };
       if (modes.isStale(message)) {
         backToComposer([message]);
         return false;
