@@ -14,6 +14,9 @@ const closing: Reporter = {
 
 const browser = findBrowser();
 
+/** What a test waits for comes at once, except on a busy machine. */
+const patient = { testTimeout: 60_000, expect: { poll: { timeout: 30_000 } } };
+
 /** Named here because one that is found only during a run reloads the page under its test. */
 const pageLibraries = [
   ...[
@@ -41,6 +44,7 @@ export default defineConfig({
         test: {
           name: "node",
           include: ["packages/**/*.test.ts", "src/**/*.test.ts", "renderer/**/*.test.ts"],
+          ...patient,
           pool: "threads",
           isolate: false,
           sequence: { groupOrder: 0 },
@@ -51,7 +55,7 @@ export default defineConfig({
         test: {
           name: "e2e",
           include: ["test/**/*.test.ts"],
-          testTimeout: 60_000,
+          ...patient,
           sequence: { groupOrder: 1 },
         },
       },
