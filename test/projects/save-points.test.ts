@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, rmSync, symlinkSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, rmSync, symlinkSync, utimesSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import { createChatGit } from "@app/main/headless/git/chat-git";
@@ -141,6 +141,16 @@ test("an old save point becomes a branch of its own, and a name is taken once", 
   await expect(vcs.branchFrom(second, "restore/1")).rejects.toThrow(
     "git_failed:branch_exists:null",
   );
+});
+
+test("a git that died at its work holds up no later save point, one at work does", async () => {
+  const lock = join(root, ".git/index.lock");
+  put(root, { "a.txt": "1", ".git/index.lock": "" });
+  await expect(vcsOf(root).commitAll("x")).rejects.toThrow(/^git_failed:add:128$/);
+  const anHourAgo = Date.now() / 1_000 - 3_600;
+  utimesSync(lock, anHourAgo, anHourAgo);
+  await vcsOf(root).commitAll("x");
+  expect([git(root, "ls-files"), existsSync(lock)]).toEqual(["a.txt", false]);
 });
 
 test("a failed commit is told by its command, without a word of git's", async () => {

@@ -1,3 +1,5 @@
+import { rm, stat } from "node:fs/promises";
+import { machineStartedAt } from "@app/platform/process-probe";
 import { TEAM_DIR } from "../files/team-state-store.ts";
 import type { Git } from "./run-git.ts";
 
@@ -17,9 +19,38 @@ export async function committerOptions(git: Git): Promise<readonly string[]> {
   return (lines[0] ?? "").trim() === "" ? OWN_IDENTITY : [];
 }
 
+/** Longer than any command of ours may take. */
+const LOCK_LEFT_MS = 10 * 60_000;
+/** The clock may have been set since the machine started. */
+const START_MARGIN_MS = 60_000;
+
+/**
+ * Takes away the lock of a git that died at its work, with the program or with the machine: git would
+ * refuse every later save point for it. Answers whether there was one.
+ */
+async function removeDeadLock(git: Git): Promise<boolean> {
+  const place = ["rev-parse", "--path-format=absolute", "--git-path", "index.lock"];
+  const file = (await git(place)).lines[0]?.trim() ?? "";
+  const lock = await stat(file).catch(() => null);
+  const leftBefore = Math.max(Date.now() - LOCK_LEFT_MS, machineStartedAt() - START_MARGIN_MS);
+  if (lock === null || lock.mtimeMs > leftBefore) return false;
+  await rm(file, { force: true });
+  return true;
+}
+
+async function addAll(git: Git): Promise<void> {
+  try {
+    await git(["add", "-A"]);
+  } catch (error) {
+    // Whatever goes wrong on the way, the first failure is the one to tell.
+    if (!(await removeDeadLock(git).catch(() => false))) throw error;
+    await git(["add", "-A"]);
+  }
+}
+
 /** A folder without a commit always gets one, so that there is something to go back to. */
 export async function savePoint(git: Git, message: string): Promise<string | null> {
-  await git(["add", "-A"]);
+  await addAll(git);
   const teamDir = `:(icase)${TEAM_DIR}`;
   await git(["rm", "-r", "-q", "--cached", "--ignore-unmatch", "--", teamDir]);
   const before = await readHead(git);
