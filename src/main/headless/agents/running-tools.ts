@@ -11,6 +11,7 @@ import { isRecord } from "@app/shared/ipc/guard-kit";
 import type { EventLog } from "@app/shared/log";
 import { swallow } from "../../log/describe-error.ts";
 import { isMissing } from "../../log/error-code.ts";
+import { realClock, within } from "../../shutdown/timers.ts";
 
 export const RUNNING_TOOLS_DIR = "running-tools";
 
@@ -24,6 +25,8 @@ interface RunningTool {
 
 /** Starting a process takes its time, and the clock may be set a little meanwhile. */
 const START_MARGIN_MS = 10_000;
+/** The longest that the user waits for the window on their account. */
+const LIMIT_MS = 10_000;
 
 /** The platform; what is started through it stands in the folder as long as it runs. */
 export function noteRunningTools(platform: PlatformPort, dir: string, log: EventLog): PlatformPort {
@@ -75,7 +78,9 @@ export async function endLeftoverTools(dir: string, deps: LeftoverPorts): Promis
       log.info("leftover_tool_ended", { pid: tool.pid, image: tool.image });
     await rm(file, { force: true });
   };
-  await Promise.all(names.map((name) => endOne(path.join(dir, name)).catch(passOver)));
+  const all = Promise.all(names.map((name) => endOne(path.join(dir, name)).catch(passOver)));
+  const { done } = await within(all, LIMIT_MS, realClock);
+  if (!done) log.warn("leftover_tools_slow");
 }
 
 async function endLeftover(tool: RunningTool, { ports, env }: LeftoverPorts): Promise<boolean> {
