@@ -1,6 +1,10 @@
 import { defineConfig, type EnvironmentOptions, type Plugin } from "vite";
 
-const common = { emptyOutDir: true, sourcemap: true };
+const common = {
+  emptyOutDir: true,
+  sourcemap: true,
+  chunkSizeWarningLimit: 2_000, // in kB: everything comes from the disk, nothing from a network
+};
 
 /** The development server hands out styles as elements, which the pages' policy refuses. */
 const developmentStyles: Plugin = {
@@ -71,7 +75,7 @@ export default defineConfig({
         copyPublicDir: false,
         rolldownOptions: {
           input: { main: "src/main/main.ts" },
-          output: { entryFileNames: "[name].js" },
+          output: { entryFileNames: "[name].js", chunkFileNames: "[name].js" },
         },
       },
     },

@@ -109,15 +109,10 @@ export function build() {
   const whole = outputs.every((file) => mtime(path.join(ROOT, file)) > 0);
   if (whole && sources.every((source) => newest(path.join(ROOT, source)) < built)) return;
   const begun = new Date(); // a source saved while the build runs counts as newer
-  if (
-    !run(process.execPath, [
-      path.join(ROOT, "node_modules/vite/bin/vite.js"),
-      "build",
-      "--logLevel",
-      "warn",
-    ])
-  )
-    // prettier-ignore
+  const vite = path.join(ROOT, "node_modules/vite/bin/vite.js");
+  // Tests build what users start, too: without this they would get the libraries' slow, talkative form.
+  const env = { ...process.env, NODE_ENV: "production" };
+  if (!run(process.execPath, [vite, "build", "--logLevel", "warn"], { env }))
     throw new Missing("The program could not be built: the reason stands above.");
   fs.writeFileSync(stamp, "");
   fs.utimesSync(stamp, begun, begun);

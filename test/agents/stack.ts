@@ -10,7 +10,7 @@ import { projectRunner } from "@app/main/headless/agents/project-runner";
 import type { RunProject } from "@app/main/headless/agents/prompt";
 import { agyTestedCheck } from "@app/main/headless/agents/with-presets";
 import { createFileStore } from "@app/main/headless/files/file-store";
-import { persistedWriter } from "@app/main/persisted/writer-access";
+import { persistedWriter } from "@app/main/persisted/accepted-grants";
 import { attempt } from "@app/main/persisted/writer-lock";
 import { createApprovalRules } from "@app/main/services/approvals/approval-rules";
 import { approvalPipePath } from "@app/platform/pipes";

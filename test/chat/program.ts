@@ -13,7 +13,7 @@ import { createFileStore } from "@app/main/headless/files/file-store";
 import { createJsonProfileStore } from "@app/main/headless/files/profile-store";
 import { createChatGit } from "@app/main/headless/git/chat-git";
 import { dispatch } from "@app/main/ipc/frame";
-import { persistedWriter } from "@app/main/persisted/writer-access";
+import { persistedWriter } from "@app/main/persisted/accepted-grants";
 import { attempt } from "@app/main/persisted/writer-lock";
 import { createApprovalRules } from "@app/main/services/approvals/approval-rules";
 import { createChat } from "@app/main/services/chat/chat";

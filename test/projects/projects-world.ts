@@ -1,7 +1,7 @@
 import { mkdirSync, renameSync } from "node:fs";
 import { basename, join, resolve } from "node:path";
 import { onTestFinished } from "vitest";
-import { persistedWriter } from "@app/main/persisted/writer-access";
+import { persistedWriter } from "@app/main/persisted/accepted-grants";
 import { attempt } from "@app/main/persisted/writer-lock";
 import { createProjectsService } from "@app/main/services/projects/projects";
 import type { ProjectsDeps } from "@app/main/services/projects/projects";

@@ -3,7 +3,7 @@ import path from "node:path";
 import { writeAtomic } from "@app/main/headless/files/write-atomic";
 import { errorCode } from "@app/main/log/error-code";
 import { openPersisted } from "@app/main/persisted/open-persisted";
-import { persistedWriter } from "@app/main/persisted/writer-access";
+import { persistedWriter } from "@app/main/persisted/accepted-grants";
 import { attempt } from "@app/main/persisted/writer-lock";
 import { writeTextAtomic } from "@app/main/services/store/atomic-write";
 import { historyOf, lineOf } from "./restless-files.ts";

@@ -5,7 +5,7 @@ import type { Shell } from "@app/shell/shell";
 import { errorCode } from "../log/error-code.ts";
 import { sameFolder } from "../services/store/same-folder.ts";
 import { setPersistedLog } from "./layer-log.ts";
-import { persistedWriter } from "./writer-access.ts";
+import { persistedWriter } from "./accepted-grants.ts";
 import { currentWriter, waitForWriterLock } from "./writer-lock.ts";
 import type { WriterGrant, WriterHolder } from "./writer-lock.ts";
 

@@ -5,7 +5,7 @@ import type { PersistedRow } from "@app/shared/persisted/row";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { z } from "zod";
 import { openPersisted } from "./open-persisted.ts";
-import { persistedWriter } from "./writer-access.ts";
+import { persistedWriter } from "./accepted-grants.ts";
 import { attempt } from "./writer-lock.ts";
 import type { WriterGrant } from "./writer-lock.ts";
 

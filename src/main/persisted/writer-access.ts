@@ -3,19 +3,9 @@ import { rowOf } from "@app/shared/persisted/registry";
 import { PersistedError } from "@app/shared/persisted/row";
 import type { PersistedRow } from "@app/shared/persisted/row";
 import { sameFolder } from "../services/store/same-folder.ts";
-import { isHeldGrant } from "./writer-lock.ts";
-import type { WriterGrant } from "./writer-lock.ts";
+import { acceptedGrants } from "./accepted-grants.ts";
 
 export type Access = "write" | "read_only" | "locked";
-
-/** The grants that turned writing on. One that was given back stays listed, but opens nothing. */
-const accepted = new Set<WriterGrant>();
-
-/** Turns writing on for the files that the grant covers. */
-export function persistedWriter(grant: unknown): void {
-  if (!isHeldGrant(grant)) throw new PersistedError("read_only", "-");
-  accepted.add(grant);
-}
 
 /** The folder that the row's path starts from. */
 export function rootOf(row: PersistedRow, file: string): string {
@@ -24,9 +14,9 @@ export function rootOf(row: PersistedRow, file: string): string {
 
 /** What this process may do with the row's files below the root. */
 export function access(row: PersistedRow, root: string): Access {
-  if (row.writer.startsWith("external") || accepted.size === 0) return "read_only";
+  if (row.writer.startsWith("external") || acceptedGrants.size === 0) return "read_only";
   if (row.root === "postFolder") return "write";
-  const covered = Array.from(accepted).some(
+  const covered = Array.from(acceptedGrants).some(
     (grant) => grant.held() && grant.kind === row.root && sameFolder(grant.dir, root),
   );
   return covered ? "write" : "locked";

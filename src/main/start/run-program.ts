@@ -1,6 +1,6 @@
 import type { Contents, Shell, Window } from "@app/shell/shell";
-import { createMessages } from "../brand/messages.ts";
-import { dropComingSoon, windowIconPath } from "../brand/pack.ts";
+import type { Messages } from "../brand/messages.ts";
+import { dropComingSoon } from "../brand/pack.ts";
 import type { BrandPack } from "../brand/pack.ts";
 import { errorName } from "../log/error-name.ts";
 import { registerIpc } from "../ipc/frame.ts";
@@ -12,11 +12,9 @@ import { trackChildren } from "../shutdown/child-tracker.ts";
 import { armHardExit, createShutdownGate } from "../shutdown/gate.ts";
 import type { ShutdownGate } from "../shutdown/gate.ts";
 import { createQuitAsk, createQuitHandlers } from "../shutdown/quit-question.ts";
-import { createBoxes } from "../window/boxes.ts";
 import type { Boxes } from "../window/boxes.ts";
 import { createDesktopPorts } from "../window/desktop-ports.ts";
-import { createMainWindow, mainWindowTarget } from "../window/main-window.ts";
-import { createRendererRecovery } from "../window/recovery.ts";
+import { mainWindowTarget } from "../window/main-window.ts";
 import { createApp } from "../wire/app.ts";
 import { appHandlers } from "./app-handlers.ts";
 import type { EventBus } from "./event-bus.ts";
@@ -39,18 +37,22 @@ export interface Program {
   /** The main window's page, while there is one. */
   pageOf(): Contents | undefined;
   readonly log: AppLogger;
+  /** The texts of the main process's own boxes. */
+  readonly messages: Messages;
+  readonly boxes: Boxes;
+  /** The main window, whose page is yet to come. */
+  readonly window: Window;
 }
 
 /**
- * Builds the services and opens the window. Nothing here waits, so no request and no quit can come
+ * Builds the services and gives the window its page. Nothing here waits, so no request and no quit can come
  * before everything that they need is there.
  */
 export function runProgram(program: Program): void {
   const { state, brand, appDataDir, packaged, shell, events, pageOf, log } = program;
+  const { messages, boxes, window } = program;
   const build = readBuildInfo(log);
   const mainWindow = () => state.mainWindow;
-  const messages = createMessages([brand.messages[brand.defaultLocale] ?? {}]);
-  const boxes = createBoxes(shell, mainWindow, messages);
   const desktop = createDesktopPorts({ shell, brand, mainWindow, boxes, log });
 
   const { openExternal, openPath } = desktop;
@@ -99,14 +101,10 @@ export function runProgram(program: Program): void {
     strictResponses: !packaged,
   });
 
-  const window = openWindow(program, boxes);
   state.mainWindow = window;
   requests.serve(window.contents);
   window.onClose(() => quitAsk.onClose());
-  window.on("closed", () => {
-    delete state.mainWindow;
-    shell.quit();
-  });
+  window.on("closed", () => delete state.mainWindow);
   const rendererDir = inProgram("dist", "renderer");
   const target = mainWindowTarget({ packaged, env: process.env, rendererDir });
   void window.contents.load(target).then(() => {
@@ -120,30 +118,6 @@ export function runProgram(program: Program): void {
       log.warn("accounts_focus_refresh_failed", { name: errorName(error) });
     });
   }
-}
-
-/** The main window, which comes back by itself when its page is lost. */
-function openWindow({ brand, shell, pageOf, log }: Program, boxes: Boxes): Window {
-  const icon = windowIconPath(inProgram("brand"), process.platform);
-  if (icon === undefined) log.warn("brand_icon_missing");
-  const window = createMainWindow(shell, {
-    title: brand.productName,
-    icon,
-    background: brand.colors.background,
-    bridge: inProgram("dist", "bridge", "app.js"),
-  });
-  const recovery = createRendererRecovery({
-    reload: () => pageOf()?.reload(),
-    ask: boxes.windowFailure,
-    openLogs: () => shell.openPath(log.dir),
-    quit: () => shell.quit(),
-    log,
-    now: Date.now,
-  });
-  window.contents.on("loaded", () => log.info("renderer_loaded"));
-  window.contents.on("loadFailed", recovery.onFailLoad);
-  window.contents.on("gone", recovery.onGone);
-  return window;
 }
 
 /** The first request to quit starts the shutdown; the program ends when that is through. */

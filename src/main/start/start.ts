@@ -3,6 +3,7 @@ import path from "node:path";
 import { appPorts, createPlatform } from "@app/platform/platform";
 import { createShell } from "@app/shell/create-shell";
 import type { Contents, Shell } from "@app/shell/shell";
+import { createMessages } from "../brand/messages.ts";
 import { BrandLoadError, loadBrand } from "../brand/pack.ts";
 import type { BrandPack } from "../brand/pack.ts";
 import { RUNNING_TOOLS_DIR, endLeftoverTools } from "../headless/agents/running-tools.ts";
@@ -13,10 +14,11 @@ import { withAppWriter } from "../persisted/app-writer.ts";
 import { sweepAtomicTempsLogged } from "../services/store/temp-sweep.ts";
 import { onUnreadable, setUnreadableLog } from "../services/store/unreadable-files.ts";
 import { boxFonts } from "../window/box-fonts.ts";
+import { createBoxes } from "../window/boxes.ts";
 import { createEventBus } from "./event-bus.ts";
+import { openWindow } from "./open-window.ts";
 import { inProgram, isPackaged, readBuildInfo } from "./program-folder.ts";
 import { createErrorReport } from "./report-error.ts";
-import { runProgram } from "./run-program.ts";
 import type { ProcessState } from "./run-program.ts";
 
 /** What whoever starts this program may say: the browser to use, and how to ask for a new start. */
@@ -50,12 +52,18 @@ export async function start(): Promise<void> {
       onSecondStart: (argv) => onSecondStart(shell, argv),
     },
     async (log) => {
+      const messages = createMessages([brand.messages[brand.defaultLocale] ?? {}]);
+      const boxes = createBoxes(shell, () => state.mainWindow, messages);
+      // The browser takes its time to start. Meanwhile the services are read and built.
+      const window = openWindow({ brand, shell, boxes, log });
       await sweepAtomicTempsLogged(appDataDir, log);
       const tools = path.join(appDataDir, RUNNING_TOOLS_DIR);
       await endLeftoverTools(tools, { ports: appPorts(), env: process.env, log });
       process.on("uncaughtException", (error) => reportError("main", error));
       process.on("unhandledRejection", (error) => reportError("main_promise", error));
-      runProgram({ state, brand, appDataDir, packaged, shell, events, pageOf, log });
+      const { runProgram } = await import("./run-program.ts");
+      const own = { state, brand, appDataDir, packaged, shell, events, pageOf, log };
+      runProgram({ ...own, messages, boxes, window });
     },
   );
 }

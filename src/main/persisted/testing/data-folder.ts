@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { onTestFinished } from "vitest";
-import { persistedWriter } from "../writer-access.ts";
+import { persistedWriter } from "../accepted-grants.ts";
 import { attempt } from "../writer-lock.ts";
 
 /** A data folder that the test may write in, gone when the test ends. */
