@@ -116,7 +116,11 @@ function useEndInSight(
     const [frame, content] = [area.current, body.current];
     if (away || !frame || !content) return undefined;
     let pressedAt = -PRESS_MS;
-    const press = () => (pressedAt = performance.now());
+    const press = ({ target }: Event) => {
+      // What goes on after a failure goes on at the end.
+      const opens = !(target as Element).closest("[data-error-actions]");
+      if (opens) pressedAt = performance.now();
+    };
     const follow = () => {
       if (performance.now() - pressedAt >= PRESS_MS) frame.scrollTop = frame.scrollHeight;
     };
