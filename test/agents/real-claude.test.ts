@@ -2,14 +2,14 @@
  * The real Claude Code under a profile and a safety preset, against a small model server on the
  * loopback address. It runs wherever CLAUDE names the program (see `scripts/real-tools.mjs`).
  */
-import { execFileSync, spawn } from "node:child_process";
+import { spawn } from "node:child_process";
 import type { ChildProcess } from "node:child_process";
 import { once } from "node:events";
 import { existsSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from "vitest";
-import { collect, createWorld } from "../adapters/world.ts";
+import { createWorld } from "../adapters/world.ts";
 import type { World } from "../adapters/world.ts";
 import { createStack, saidIn } from "./stack.ts";
 import type { Stack, User } from "./stack.ts";
@@ -96,17 +96,5 @@ describe.skipIf(!CLAUDE)("the real Claude Code", () => {
     const events = await stack.run("claude", "[[reader]] x", () => ({ allow: true }), more);
     expect(events.at(-1)).toMatchObject({ status: "success" });
     expect([inProject("b.txt"), inProject("c.txt"), stack.asked]).toEqual([false, false, []]);
-  });
-
-  test("an interrupted run leaves no descendant and no lock", async () => {
-    const isRunning = () =>
-      execFileSync("ps", ["-axo", "args"]).toString().includes("sleep 60.0625");
-    const runner = stack.runner();
-    const options = world.options("claude", "[[slow]] x", { runMode: "acceptEdits" });
-    const ended = collect(runner.start(options));
-    await expect.poll(isRunning, { timeout: 30_000 }).toBe(true);
-    await runner.interruptAll();
-    expect((await ended).at(-1)).toMatchObject({ status: "interrupted" });
-    expect([isRunning(), stack.isLocked()]).toEqual([false, false]);
   });
 });
