@@ -56,7 +56,16 @@ export function wireCore(options: AppOptions): Core {
     inData,
     inProgram: (...parts) => path.join(programDir, ...parts),
     files,
-    lock: { files, processes: createProcessProbe(), clock: Date, machineStartedAt, log },
+    lock: {
+      files,
+      processes: {
+        ...createProcessProbe(),
+        startedAt: (pid) => machine.ports.processStartedAt(pid, machine.env()),
+      },
+      clock: Date,
+      machineStartedAt,
+      log,
+    },
     secrets: createSafeStorageSecrets(desktop.secrets, inData("secrets.json"), log),
     settings,
     settingsHandlers: createSettingsHandlers(settings),

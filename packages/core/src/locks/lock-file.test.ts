@@ -8,6 +8,8 @@ const NOW = Date.UTC(2026, 5, 1, 12);
 const PATH = "p/.project-lock.json";
 const ALIVE = 10;
 const GONE = 99;
+/** Started just now. */
+const STRANGER = 50;
 
 const record = (runId: string, pid: number, at = NOW) =>
   `${JSON.stringify({ runId, pid, startedAt: new Date(at).toISOString() })}\n`;
@@ -28,7 +30,10 @@ function portsOn(disk: Map<string, string>, lines: string[] = []): LockPorts {
     void lines.push([event, ...Object.values(fields)].join(" "));
   return {
     files,
-    processes: { isAlive: (pid) => pid === ALIVE },
+    processes: {
+      isAlive: (pid) => pid === ALIVE || pid === STRANGER,
+      startedAt: async (pid) => (pid === STRANGER ? NOW : null),
+    },
     clock: { now: () => NOW },
     machineStartedAt: () => NOW - 3_600_000,
     log: { info: write, warn: write },
@@ -48,6 +53,7 @@ test.each<[string, string, boolean]>([
     record("c", ALIVE, NOW - 3_700_000),
     true,
   ],
+  ["a stranger with the id of a holder that died", record("c", STRANGER, NOW - 300_000), true],
   ["an empty record", "{}", true],
   ["half a record", record("chat", ALIVE).slice(0, 20), true],
 ])("meets %s", async (_case, text, taken) => {

@@ -13,7 +13,11 @@ export type LockOwner = Pick<Lock, "runId" | "pid">;
 
 export interface LockPorts {
   readonly files: FileStore;
-  readonly processes: { readonly isAlive: (pid: number) => boolean };
+  readonly processes: {
+    readonly isAlive: (pid: number) => boolean;
+    /** In milliseconds since 1970; null when nobody can tell. */
+    readonly startedAt?: (pid: number) => Promise<number | null>;
+  };
   readonly clock: { readonly now: () => number };
   /** In milliseconds since 1970. Process ids written down before then may name strangers now. */
   readonly machineStartedAt: () => number;
@@ -29,7 +33,7 @@ const UNKNOWN_HOLDER: Lock = { runId: "unknown", pid: -1, startedAt: "" };
 
 const CLAIMS = 4;
 
-/** The clock may have been set since the machine started. */
+/** The clock may have been set since the machine, or the process, started. */
 const START_MARGIN_MS = 60_000;
 
 export function parseLock(text: string | null): Lock | null {
@@ -86,7 +90,7 @@ export async function acquireLockAt(
   const stale = await files.readText(path);
   if (stale === null) return (await create()) ? granted() : refused();
   const holder = parseLock(stale);
-  if (holder && holds(holder.pid, holder.startedAt, ports)) return refused(holder);
+  if (holder && (await holds(holder.pid, holder.startedAt, ports))) return refused(holder);
 
   await beforeClaim?.();
   const deadClaims: string[] = [];
@@ -94,7 +98,7 @@ export async function acquireLockAt(
     const claim = `${path}.takeover-${hashOf(stale)}-${n}`;
     if (!(await files.createExclusive(claim, text))) {
       const { pid, startedAt } = recordOf(await files.readText(claim));
-      if (isWhole(pid) && holds(pid, String(startedAt), ports)) return refused();
+      if (isWhole(pid) && (await holds(pid, String(startedAt), ports))) return refused();
       deadClaims.push(claim);
       continue;
     }
@@ -121,13 +125,17 @@ export async function acquireLockAt(
 /** Who holds the lock file now; null when it is free, or left by a process that is gone. */
 export async function lockHolderAt(path: string, ports: LockPorts): Promise<Lock | null> {
   const lock = parseLock(await ports.files.readText(path));
-  return lock && holds(lock.pid, lock.startedAt, ports) ? lock : null;
+  return lock && (await holds(lock.pid, lock.startedAt, ports)) ? lock : null;
 }
 
 /** Whether the process that a record names lives, and can be the one that wrote the record. */
-function holds(pid: number, startedAt: string, ports: LockPorts): boolean {
-  const beforeStart = Date.parse(startedAt) < ports.machineStartedAt() - START_MARGIN_MS;
-  return !beforeStart && ports.processes.isAlive(pid);
+async function holds(pid: number, startedAt: string, ports: LockPorts): Promise<boolean> {
+  const { processes, machineStartedAt } = ports;
+  const isBefore = (start: number): boolean => Date.parse(startedAt) < start - START_MARGIN_MS;
+  if (isBefore(machineStartedAt()) || !processes.isAlive(pid)) return false;
+  // The system gives the ids of ended processes to others.
+  const start = await processes.startedAt?.(pid).catch(() => null);
+  return typeof start !== "number" || !isBefore(start);
 }
 
 /** The lock is decided by now; a claim file that stays behind is in nobody's way. */

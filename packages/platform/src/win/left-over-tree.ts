@@ -37,6 +37,7 @@ export async function processStartedAt(
   run: Run = capture,
   powershell = powershellPath(env),
 ): Promise<number | null> {
+  if (pid === process.pid) return Date.now() - process.uptime() * 1_000; // no need to ask Windows
   if (powershell === null) return null;
   const rows = await listProcesses(run, powershell);
   const created = rows.find(({ id }) => id === pid)?.created ?? 0;
