@@ -7,7 +7,7 @@ import { useT } from "../../foundation/text.tsx";
 import { Button } from "../../kit/button.tsx";
 import { Icon, type IconName } from "../../kit/icon.tsx";
 import { Tabs } from "../../kit/tabs.tsx";
-import { Text } from "../../kit/text.tsx";
+import { ErrorLine, Text } from "../../kit/text.tsx";
 import { TaskChat } from "../chat/task-chat.tsx";
 import { getTasksModel } from "../tasks/tasks-model.ts";
 import { selectedTask, taskTitle } from "../tasks/tasks-state.ts";
@@ -63,7 +63,11 @@ export function OpenProject({ bridge, project, locale, initialTab, ...ways }: Op
         )}
         {tab === "chat" && !task && (
           <div className="save-points">
-            <Text textKey="ui.common.loading" muted />
+            {tasks.errorKey ? (
+              <ErrorLine errorKey={tasks.errorKey} />
+            ) : (
+              <Text textKey="ui.common.loading" muted />
+            )}
           </div>
         )}
       </section>

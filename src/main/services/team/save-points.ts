@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import { restoreBranchName } from "@app/core/team/restore-branch";
 import { runCapture } from "@app/platform/process-runs";
 import type { Handlers } from "@app/shared/ipc/channels";
@@ -76,6 +77,7 @@ export function createSavePointHandlers(
   async function folderOf(projectId: string): Promise<string> {
     const project = await projects.get(projectId);
     if (!project) throw refused("errors.unknown");
+    if (!existsSync(project.path)) throw refused("ui.savePoints.folderGone");
     return project.path;
   }
 
