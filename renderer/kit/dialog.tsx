@@ -6,6 +6,9 @@ import { classNames } from "./class-names.ts";
 import { useFocusReturn } from "./focus-return.ts";
 import { useOverlay } from "./overlay-count.ts";
 
+/** Many people press everything twice: the second press must not close what the first has opened. */
+const isSecondPress = (event: Event): boolean => event instanceof MouseEvent && event.detail > 1;
+
 export interface DialogProps {
   readonly open: boolean;
   /** Escape or a press outside asks to close; the caller decides. */
@@ -21,7 +24,10 @@ export function Dialog({ open, onClose, titleKey, vars, wide, children }: Dialog
   useOverlay(open);
   const focusReturn = useFocusReturn(open);
   return (
-    <Primitive.Root open={open} onOpenChange={(next) => !next && onClose()}>
+    <Primitive.Root
+      open={open}
+      onOpenChange={(next, { event }) => !next && !isSecondPress(event) && onClose()}
+    >
       <Primitive.Portal>
         <Primitive.Viewport className="overlay">
           <Primitive.Popup

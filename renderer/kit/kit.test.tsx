@@ -135,9 +135,8 @@ test("a dialog asks to close, stays until its caller closes it, and counts while
   await press("{Escape}");
   expect(onClose).toHaveBeenCalledTimes(1);
   await expect.element(role("dialog")).toBeVisible();
-  await page
-    .elementLocator(document.querySelector(".overlay")!)
-    .click({ position: { x: 5, y: 5 } });
+  const outside = page.elementLocator(document.querySelector(".overlay")!);
+  await outside.dblClick({ position: { x: 5, y: 5 } }); // a second press is not meant for the dialog
   expect(onClose).toHaveBeenCalledTimes(2);
   await screen.unmount();
   off();

@@ -26,7 +26,9 @@ const keyOf = (result: PaletteResult): string =>
 export function CommandPalette({ model, palette, tasks, projects }: CommandPaletteProps) {
   const t = useT();
   const label = t("ui.sidebar.search");
-  const results = paletteSearch(projects, tasks, palette.query, (task) => taskTitle(task, t));
+  const results = paletteSearch(projects, tasks, palette.query, (task, { loose }) =>
+    loose && !task.title ? t("ui.loose.newTitle") : taskTitle(task, t),
+  );
   const active = Math.max(0, Math.min(palette.active, results.length - 1));
   return (
     <Dialog open onClose={model.closePalette} titleKey="ui.sidebar.search" wide>

@@ -23,16 +23,17 @@ export function paletteSearch(
   projects: readonly ProjectView[],
   state: TasksState,
   query: string,
-  titleOf: (task: TaskView) => string,
+  titleOf: (task: TaskView, project: ProjectView) => string,
 ): readonly PaletteResult[] {
   const needle = foldSearchText(query.trim());
   const matches = (text: string) => foldSearchText(text).includes(needle);
   const groups = splitLooseProjects(projects);
   const results: PaletteResult[] = [];
 
-  const addTasks = ({ id: projectId }: ProjectView, labelOf: (title: string) => string) => {
+  const addTasks = (project: ProjectView, labelOf: (title: string) => string) => {
+    const { id: projectId } = project;
     for (const task of orderTasks(projectTasks(state, projectId).tasks)) {
-      const title = titleOf(task);
+      const title = titleOf(task, project);
       if (matches(title))
         results.push({ kind: "task", projectId, taskId: task.id, label: labelOf(title) });
     }
