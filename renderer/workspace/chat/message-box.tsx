@@ -27,6 +27,9 @@ export interface MessageBoxProps {
   readonly needsConsent: boolean;
 }
 
+/** What the user calls the file; in front of it stands what keeps two of one name apart. */
+const attachedName = (ref: string): string => fileNameOf(ref).replace(/^[0-9a-f]{8}-/, "");
+
 /** Where the user writes to the AI. */
 export function MessageBox({ model, locale, needsConsent }: MessageBoxProps) {
   const t = useT();
@@ -144,13 +147,13 @@ export function MessageBox({ model, locale, needsConsent }: MessageBoxProps) {
           {attachments.map((ref) => (
             <li key={ref}>
               <Pill tone="neutral">
-                <span className="one-line" title={fileNameOf(ref)}>
-                  {fileNameOf(ref)}
+                <span className="one-line" title={attachedName(ref)}>
+                  {attachedName(ref)}
                 </span>
                 <IconButton
                   size="sm"
                   icon="close"
-                  aria-label={`${t("ui.chat.attachRemove")}: ${fileNameOf(ref)}`}
+                  aria-label={`${t("ui.chat.attachRemove")}: ${attachedName(ref)}`}
                   onClick={() => model.removeAttachment(ref)}
                 />
               </Pill>
