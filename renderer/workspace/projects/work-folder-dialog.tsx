@@ -201,6 +201,9 @@ export function WorkFolderNew({
           value={name}
           disabled={pending}
           autoComplete="off"
+          // Who chose a new folder goes on with its name.
+          // oxlint-disable-next-line jsx-a11y/no-autofocus
+          autoFocus
           onChange={(event) => model.setFolderName(event.target.value)}
           onKeyDown={(event) => {
             if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
