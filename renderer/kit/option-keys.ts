@@ -11,3 +11,17 @@ export function moveInOptions(event: KeyboardEvent): void {
   event.preventDefault();
   options[next]?.focus();
 }
+
+/** Chooses the option that shows the pressed number, in the list in which the focus stands. */
+export function chooseByNumber(event: KeyboardEvent): void {
+  if (event.ctrlKey || event.metaKey || event.altKey) return;
+  const list = (event.target as Element).closest(".option")?.closest("[role=radiogroup]");
+  const options = [...(list?.querySelectorAll<HTMLElement>(".option") ?? [])];
+  const option = options.find(
+    (each) => each.querySelector(".option-number")?.textContent === event.key,
+  );
+  if (!option) return;
+  event.preventDefault();
+  option.focus();
+  option.click();
+}

@@ -1,11 +1,12 @@
 import type { ApprovalQuestion } from "@app/shared/ipc/events";
 import { QUESTION_ANSWER_MAX } from "@app/shared/ipc/formats";
+import type { KeyboardEvent } from "react";
 import { useStore } from "../../foundation/store.ts";
 import { useT } from "../../foundation/text.tsx";
 import { Button } from "../../kit/button.tsx";
 import { CheckRow } from "../../kit/checkbox.tsx";
 import { classNames } from "../../kit/class-names.ts";
-import { moveInOptions } from "../../kit/option-keys.ts";
+import { chooseByNumber, moveInOptions } from "../../kit/option-keys.ts";
 import { OptionList } from "../../kit/option-list.tsx";
 import { TextInput } from "../../kit/text-fields.tsx";
 import { ErrorLine, SectionTitle, Text } from "../../kit/text.tsx";
@@ -15,6 +16,11 @@ import { picksOf, questionAnswers, type QuestionPick } from "./approvals-state.t
 
 /** The user's own answer, beside the offered ones. */
 const OTHER_OPTION = "other";
+
+function onKeyDown(event: KeyboardEvent): void {
+  moveInOptions(event);
+  chooseByNumber(event);
+}
 
 /** What an AI wants to know before it goes on. */
 export function QuestionsPanel({ queue, item, count, className, titleKey, errorKey }: PanelProps) {
@@ -37,7 +43,7 @@ export function QuestionsPanel({ queue, item, count, className, titleKey, errorK
         <ApprovalHead title={t("ui.question.title")} count={count} />
         {/* The options take the focus; their arrow keys are handled together here. */}
         {/* oxlint-disable-next-line jsx-a11y/no-static-element-interactions */}
-        <div className="questions" onKeyDown={moveInOptions} data-question-list>
+        <div className="questions" onKeyDown={onKeyDown} data-question-list>
           {questions.map((question, at) => (
             // The questions of one request never change.
             // oxlint-disable-next-line react/no-array-index-key

@@ -101,7 +101,7 @@ test("the AI's questions are answered by keyboard", async () => {
   await expectSound();
   expect(await controlsBeyondTab()).toEqual([]);
   (page.getByRole("checkbox", { name: "Đến tiệm lấy" }).element() as HTMLElement).focus();
-  await userEvent.keyboard(" {Tab}{Tab}{ArrowDown}{Enter}{Tab}{Enter}");
+  await userEvent.keyboard(" {Tab}{Tab}2{Tab}{Enter}");
   await expect.element(composer()).toHaveFocus();
   const { request } = bridge.calls.findLast(({ channel }) => channel === "chat.answerApproval")!;
   expect(request).toMatchObject({
