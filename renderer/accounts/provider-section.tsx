@@ -31,6 +31,9 @@ export function ProviderSection(props: ProviderSectionProps) {
   const profiles = state.profiles.filter((profile) => profile.provider === provider);
   // Google lets one account of a plan work on a computer: there is nothing to choose between.
   const switchable = provider !== "antigravity";
+  const ready = profiles.some(isProfileReady);
+  // Without an account that can work there is nothing to open early, or to switch off.
+  const canWake = switchable && wake && (ready || wakeTimesOf(wake, provider).length > 0);
   return (
     <div data-section={provider} className="provider-section">
       <Card className="stack">
@@ -47,7 +50,7 @@ export function ProviderSection(props: ProviderSectionProps) {
             </p>
           </div>
           <div className="row row-wrap">
-            {switchable && !lead && profiles.some(isProfileReady) && (
+            {switchable && !lead && ready && (
               <Button onClick={() => void model.makeLead(provider)}>
                 {t("ui.rail.account.makeLead")}
               </Button>
@@ -80,9 +83,7 @@ export function ProviderSection(props: ProviderSectionProps) {
             ))}
           </ul>
         )}
-        {switchable && wake && (
-          <WakeLine model={model} provider={provider} wake={wake} text={text} />
-        )}
+        {canWake && <WakeLine model={model} provider={provider} wake={wake} text={text} />}
       </Card>
     </div>
   );

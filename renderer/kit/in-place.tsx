@@ -1,4 +1,4 @@
-import { useEffect, useRef, type ReactNode } from "react";
+import { useEffect, useInsertionEffect, useRef, type ReactNode } from "react";
 import { classNames } from "./class-names.ts";
 
 export interface InPlaceProps {
@@ -12,13 +12,17 @@ export interface InPlaceProps {
  */
 export function InPlace({ className, children }: InPlaceProps) {
   const box = useRef<HTMLDivElement>(null);
+  const before = useRef<Element | null>(null);
+  // Before a field inside takes the focus itself.
+  useInsertionEffect(() => {
+    before.current = document.activeElement;
+  }, []);
   useEffect(() => {
-    const before = document.activeElement;
     const field = box.current?.querySelector<HTMLElement>("input, textarea, [role=combobox]");
     (field ?? box.current)?.focus();
     return () => {
       const isLost = document.activeElement === document.body;
-      if (isLost && before instanceof HTMLElement) before.focus();
+      if (isLost && before.current instanceof HTMLElement) before.current.focus();
     };
   }, []);
   return (

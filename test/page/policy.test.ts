@@ -1,6 +1,6 @@
 /** The built page under its own policy: what the browser refuses there, only the built page shows. */
 import { readFileSync } from "node:fs";
-import { mkdtemp, readFile, rm } from "node:fs/promises";
+import { mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import path from "node:path";
 import { chromium, type Browser, type Page } from "playwright";
@@ -19,7 +19,7 @@ let policy: string;
 beforeAll(async () => {
   vi.stubEnv("NODE_ENV", "production"); // or the view library is built for developers
   folder = await mkdtemp(path.join(tmpdir(), "page-policy-"));
-  const input = ["index.html", "testing/gallery.html"].map((page) =>
+  const input = ["index.html", "testing/gallery.html", "dev-bridge/open.ts"].map((page) =>
     path.join(root, "renderer", page),
   );
   const builder = await createBuilder({
@@ -29,6 +29,13 @@ beforeAll(async () => {
   });
   await builder.build(builder.environments.client!);
   const html = await readFile(path.join(folder, "index.html"), "utf8");
+  const business = (await readdir(path.join(folder, "assets"))).find((file) =>
+    /^open-.*\.js$/.test(file),
+  );
+  await writeFile(
+    path.join(folder, "business.html"),
+    html.replace("<script", `<script type="module" src="./assets/${business}"></script>$&`),
+  );
   policy = /Content-Security-Policy"\s+content="([^"]+)"/.exec(html)![1]!;
   browser = await chromium.launch({ executablePath: findBrowser() ?? undefined });
 });
@@ -101,6 +108,18 @@ test("the window's page boots in the brand's colours and font", async () => {
   ).toBe(true);
   const canvas = () => getComputedStyle(document.documentElement).getPropertyValue("--ui-canvas");
   expect(await page.evaluate(canvas)).toBe(brand.colors.background);
+  expect(complaints).toEqual([]);
+});
+
+test("no screen does what the policy forbids", async () => {
+  const { page, complaints } = await open("business.html?world=shop");
+  for (const screen of ["accounts", "settings", "feedback"]) {
+    await page.locator(`[data-rail-item=${screen}]`).click();
+    await page.locator(`[data-route=${screen}] h1`).waitFor();
+  }
+  await page.locator("[data-manage-projects]").click();
+  await page.getByRole("button", { name: "Mở", exact: true }).first().click();
+  await page.locator("[data-project-view] textarea").waitFor();
   expect(complaints).toEqual([]);
 });
 

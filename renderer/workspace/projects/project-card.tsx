@@ -4,13 +4,13 @@ import { memo } from "react";
 import { useStore } from "../../foundation/store.ts";
 import { useT } from "../../foundation/text.tsx";
 import { Button } from "../../kit/button.tsx";
-import { ConfirmBox } from "../../kit/confirm-box.tsx";
 import { formatDateTime } from "../../kit/date-time.ts";
 import { Details } from "../../kit/details.tsx";
 import { Dialog } from "../../kit/dialog.tsx";
 import { Form } from "../../kit/form.tsx";
+import { InPlace } from "../../kit/in-place.tsx";
 import { StateDot } from "../../kit/state-dot.tsx";
-import { ErrorLine } from "../../kit/text.tsx";
+import { ErrorLine, Text } from "../../kit/text.tsx";
 import type { TasksModel } from "../tasks/tasks-model.ts";
 import { busyTaskCount, projectNeedsUser } from "../tasks/tasks-state.ts";
 import type { ProjectsModel } from "./projects-model.ts";
@@ -50,12 +50,12 @@ export const ProjectCard = memo(function ProjectCard(props: ProjectCardProps) {
         </p>
         <Details labelKey="ui.projects.place">{path}</Details>
       </div>
-      <div className="row">
+      <div className="row" hidden={renaming}>
         <Button
           kind="ghost"
           size="sm"
           icon="rename"
-          disabled={pending || renaming}
+          disabled={pending}
           data-manage-rename={id}
           onClick={() => model.startRename(id)}
         >
@@ -91,30 +91,29 @@ interface RenameFormProps extends Pick<ProjectCardProps, "model" | "project"> {
 function RenameForm({ model, project: { id, title }, pending }: RenameFormProps) {
   const t = useT();
   return (
-    <Form
-      name={`rename-project-${id}`}
-      className="row row-wrap"
-      onSubmit={(form) => void model.saveRename(id, typedTitleOf(form))}
-    >
-      <TitleInput
-        className="grow"
-        defaultValue={title}
-        aria-label={t("ui.projects.manage.rename")}
-        // The press on "rename" asked for exactly this field.
-        // oxlint-disable-next-line jsx-a11y/no-autofocus
-        autoFocus
-        data-manage-rename-field={id}
-        onKeyDown={(event) => {
-          if (event.key !== "Escape") return;
-          event.stopPropagation(); // it closes this, not a dialog around it
-          model.cancelRename();
-        }}
-      />
-      <Button kind="primary" submit busy={pending}>
-        {t("ui.tasks.renameSave")}
-      </Button>
-      <Button onClick={model.cancelRename}>{t("common.cancel")}</Button>
-    </Form>
+    <InPlace>
+      <Form
+        name={`rename-project-${id}`}
+        className="row row-wrap"
+        onSubmit={(form) => void model.saveRename(id, typedTitleOf(form))}
+      >
+        <TitleInput
+          className="grow"
+          defaultValue={title}
+          aria-label={t("ui.projects.manage.rename")}
+          data-manage-rename-field={id}
+          onKeyDown={(event) => {
+            if (event.key !== "Escape") return;
+            event.stopPropagation(); // it closes this, not a dialog around it
+            model.cancelRename();
+          }}
+        />
+        <Button kind="primary" submit busy={pending}>
+          {t("ui.tasks.renameSave")}
+        </Button>
+        <Button onClick={model.cancelRename}>{t("common.cancel")}</Button>
+      </Form>
+    </InPlace>
   );
 }
 
@@ -167,15 +166,16 @@ export interface RemoveProjectDialogProps {
 }
 
 export function RemoveProjectDialog({ model, project: { title } }: RemoveProjectDialogProps) {
+  const t = useT();
   return (
     <Dialog open onClose={model.cancelRemove} titleKey="ui.projects.manage.remove">
-      <ConfirmBox
-        bodyKey="ui.projects.manage.removeConfirm"
-        vars={{ title }}
-        confirmKey="ui.projects.manage.removeYes"
-        onConfirm={() => void model.confirmRemove()}
-        onCancel={model.cancelRemove}
-      />
+      <Text textKey="ui.projects.manage.removeConfirm" vars={{ title }} />
+      <div className="dialog-actions">
+        <Button onClick={model.cancelRemove}>{t("common.cancel")}</Button>
+        <Button kind="primary" onClick={() => void model.confirmRemove()}>
+          {t("ui.projects.manage.removeYes")}
+        </Button>
+      </div>
     </Dialog>
   );
 }

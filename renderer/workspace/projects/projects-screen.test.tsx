@@ -126,7 +126,7 @@ test("says what keeps a project in the list, and lets a name be changed or left"
   expect(await controlsBeyondTab()).toEqual([]);
   const card = page.getByRole("listitem").filter({ hasText: "so-thu-chi" });
   await card.getByRole("button", { name: t("ui.projects.manage.remove") }).click();
-  const question = page.getByRole("alertdialog");
+  const question = page.getByRole("dialog");
   await question.getByRole("button", { name: t("ui.projects.manage.removeYes") }).click();
   await expect.element(card).toHaveTextContent(t("projects.blocked.held_post", { count: 2 }));
 
@@ -134,6 +134,7 @@ test("says what keeps a project in the list, and lets a name be changed or left"
   await rename.click();
   await userEvent.keyboard("Sổ{Escape}");
   await expect.element(card.getByRole("heading")).toHaveTextContent("Sổ thu chi 2026");
+  await expect.element(rename).toHaveFocus();
   await rename.click();
   await userEvent.keyboard("Sổ thu chi{Enter}");
   await expect.element(card.getByRole("heading")).toHaveTextContent(/^Sổ thu chi$/);

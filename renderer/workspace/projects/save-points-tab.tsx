@@ -7,6 +7,7 @@ import { Card } from "../../kit/card.tsx";
 import { ConfirmBox } from "../../kit/confirm-box.tsx";
 import { formatDateTime } from "../../kit/date-time.ts";
 import { Details } from "../../kit/details.tsx";
+import { InPlace } from "../../kit/in-place.tsx";
 import { ErrorLine, Text } from "../../kit/text.tsx";
 import type { SavePointsModel } from "./save-points-model.ts";
 
@@ -96,12 +97,14 @@ function SavePointCard({ model, point, locale, confirming, restoring }: SavePoin
         </Button>
       </div>
       {confirming && (
-        <ConfirmBox
-          bodyKey="ui.savePoints.confirmBody"
-          confirmKey="ui.savePoints.confirm"
-          onConfirm={() => void model.confirmRestore()}
-          onCancel={model.cancelRestore}
-        />
+        <InPlace>
+          <ConfirmBox
+            bodyKey="ui.savePoints.confirmBody"
+            confirmKey="ui.savePoints.confirm"
+            onConfirm={() => void model.confirmRestore()}
+            onCancel={model.cancelRestore}
+          />
+        </InPlace>
       )}
     </li>
   );
