@@ -4,6 +4,7 @@ import { useT } from "../foundation/text.tsx";
 import { Button } from "../kit/button.tsx";
 import { Card } from "../kit/card.tsx";
 import { SectionTitle, Text } from "../kit/text.tsx";
+import { useIsOffered } from "../shell/offered-routes.ts";
 import type { Navigate } from "../shell/route-handoff.ts";
 import type { HealthModel } from "./health-model.ts";
 
@@ -16,6 +17,7 @@ export interface NoPlanNoticeProps {
 export function NoPlanNotice({ model, navigate }: NoPlanNoticeProps) {
   const t = useT();
   const { plans } = useStore(model.store);
+  const hasCompass = useIsOffered("laBan");
   return (
     <div data-noplan>
       <Card className="stack">
@@ -41,7 +43,7 @@ export function NoPlanNotice({ model, navigate }: NoPlanNoticeProps) {
         </ul>
         <Text textKey="ui.noplan.price" caption muted />
         <Text textKey="ui.noplan.havePlan" />
-        {navigate && (
+        {navigate && hasCompass && (
           <div className="row row-wrap">
             <p className="caption muted grow">{t("ui.noplan.laban")}</p>
             <Button kind="ghost" size="sm" iconAfter="next" onClick={() => navigate("laBan")}>

@@ -17,6 +17,7 @@ import { brandTokenStyle, useBrandTokens } from "./brand-tokens.ts";
 import { CrashBoundary } from "./crash-boundary.tsx";
 import { feedbackActions, FeedbackActionsContext } from "./feedback-actions.ts";
 import { HeldPostsNote } from "./held-posts-note.tsx";
+import { ScreensContext } from "./offered-routes.ts";
 import { onOpenAccounts, onOpenFeedback, onOpenGuide, onOpenHealth } from "./open-buses.ts";
 import { QuitConfirmContainer } from "./quit/quit-confirm-dialog.tsx";
 import { openSettingsSection, setRouteHandoff, type Navigate } from "./route-handoff.ts";
@@ -91,11 +92,13 @@ export function AppShell({ bridge, brand, t, screens }: AppShellProps) {
                 />
               </div>
               <CrashBoundary key={route} route={route} first={first} navigate={navigate}>
-                {Screen ? (
-                  <Screen bridge={bridge} brand={brand} navigate={navigate} />
-                ) : (
-                  <PageTitle textKey={`nav.${route}`} />
-                )}
+                <ScreensContext value={screens}>
+                  {Screen ? (
+                    <Screen bridge={bridge} brand={brand} navigate={navigate} />
+                  ) : (
+                    <PageTitle textKey={`nav.${route}`} />
+                  )}
+                </ScreensContext>
               </CrashBoundary>
             </main>
           </div>

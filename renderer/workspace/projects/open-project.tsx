@@ -8,6 +8,7 @@ import { Button } from "../../kit/button.tsx";
 import { Icon, type IconName } from "../../kit/icon.tsx";
 import { Tabs } from "../../kit/tabs.tsx";
 import { ErrorLine, Text } from "../../kit/text.tsx";
+import { useIsOffered } from "../../shell/offered-routes.ts";
 import { TaskChat } from "../chat/task-chat.tsx";
 import { getTasksModel } from "../tasks/tasks-model.ts";
 import { selectedTask, taskTitle } from "../tasks/tasks-state.ts";
@@ -28,8 +29,7 @@ export interface OpenProjectProps {
   readonly locale: string;
   readonly initialTab?: ProjectTab;
   readonly onBack: () => void;
-  /** The way to the compass, where there is one. */
-  readonly onCompass?: () => void;
+  readonly onCompass: () => void;
 }
 
 /** One project on the screen: the chat of its chosen task, and its save points. */
@@ -90,6 +90,7 @@ function ProjectHead({
   onCompass,
 }: ProjectHeadProps) {
   const t = useT();
+  const hasCompass = useIsOffered("laBan");
   return (
     <header className="project-head">
       <div className="crumbs">
@@ -123,7 +124,7 @@ function ProjectHead({
         onChange={onTab}
       />
       <div className="project-actions">
-        {onCompass && !project.loose && !project.templateId && (
+        {hasCompass && !project.loose && !project.templateId && (
           <Button kind="ghost" size="sm" onClick={onCompass}>
             {t("ui.project.toLaBan")}
           </Button>

@@ -41,6 +41,7 @@ export function ProjectsScreen({ bridge, brand, navigate }: ScreenProps) {
             locale={locale}
             initialTab={model.store.get().openTab}
             onBack={() => model.open()}
+            onCompass={() => navigate("laBan", { fromProject: project.id })}
           />
         )}
       />

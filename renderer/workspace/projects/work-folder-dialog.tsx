@@ -8,6 +8,7 @@ import { Field } from "../../kit/form.tsx";
 import { Icon, type IconName } from "../../kit/icon.tsx";
 import { ErrorLine, Text } from "../../kit/text.tsx";
 import { TextInput } from "../../kit/text-fields.tsx";
+import { useIsOffered } from "../../shell/offered-routes.ts";
 import type { ProjectsModel } from "./projects-model.ts";
 import type { WorkFolderState } from "./projects-state.ts";
 
@@ -53,6 +54,7 @@ interface StepProps extends WorkFolderDialogProps {
 }
 
 export function WorkFolderChoose({ model, state: { pending } }: StepProps) {
+  const hasCompass = useIsOffered("laBan");
   return (
     <>
       <Text textKey="ui.workFolder.lead" />
@@ -70,7 +72,7 @@ export function WorkFolderChoose({ model, state: { pending } }: StepProps) {
           onClick={() => void model.chooseWorkFolder("new")}
         />
       </div>
-      <Text textKey="ui.workFolder.laBanNote" caption muted />
+      {hasCompass && <Text textKey="ui.workFolder.laBanNote" caption muted />}
     </>
   );
 }
