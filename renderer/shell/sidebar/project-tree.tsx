@@ -95,25 +95,27 @@ function ProjectTasks({ project: { id }, model, state, tasks, filter, openId }: 
   const shown = id === openId && (selectedTask(tasks, id) ?? entry.tasks.find(isMainTask))?.id;
   return (
     <div role="group" className="tree-children is-project">
-      <div role="treeitem">
-        <Button
-          kind="rail"
-          size="sm"
-          icon="add"
-          className="btn-add"
-          disabled={add.disabled}
-          title={add.titleKey && t(add.titleKey)}
-          data-add-task={id}
-          onClick={() => void model.addTask(id)}
-        >
-          {t(add.creating ? "ui.tasks.creating" : "ui.tasks.add")}
-        </Button>
-        {add.titleKey && (
-          <p className="caption muted rail-note" data-add-task-caption={id}>
-            {t(add.titleKey)}
-          </p>
-        )}
-      </div>
+      {add.offered && (
+        <div role="treeitem">
+          <Button
+            kind="rail"
+            size="sm"
+            icon="add"
+            className="btn-add"
+            disabled={add.disabled}
+            title={add.titleKey && t(add.titleKey)}
+            data-add-task={id}
+            onClick={() => void model.addTask(id)}
+          >
+            {t(add.creating ? "ui.tasks.creating" : "ui.tasks.add")}
+          </Button>
+          {add.titleKey && (
+            <p className="caption muted rail-note" data-add-task-caption={id}>
+              {t(add.titleKey)}
+            </p>
+          )}
+        </div>
+      )}
       {visible.rows.map((task) => (
         <TaskRow
           key={task.id}

@@ -14,7 +14,14 @@ function refusalKey(state: TasksState, projectId: string): string | undefined {
   return listed && !canAdd && reason ? `ui.tasks.cannotAdd.${reason}` : undefined;
 }
 
+/** A project that takes no task and has no reason for it: tasks beside the main one don't exist here. */
+function tasksAreOffered(state: TasksState, projectId: string): boolean {
+  const { listed, canAdd, reason } = projectTasks(state, projectId);
+  return !listed || canAdd || reason !== undefined;
+}
+
 export interface AddTaskState {
+  readonly offered: boolean;
   readonly disabled: boolean;
   readonly creating: boolean;
   readonly titleKey?: string;
@@ -26,8 +33,10 @@ export function addTaskState(
   creating: string | undefined,
 ): AddTaskState {
   const titleKey = refusalKey(state, projectId);
+  const offered = tasksAreOffered(state, projectId);
   return {
-    disabled: creating !== undefined || titleKey !== undefined,
+    offered,
+    disabled: !offered || creating !== undefined || titleKey !== undefined,
     creating: creating === projectId,
     ...(titleKey && { titleKey }),
   };
@@ -39,9 +48,9 @@ export function shortcutTaskState(
   projects: Pick<ProjectsModel, "store">,
 ): { readonly disabled: boolean; readonly titleKey?: string } {
   const project = openProjectOf(tasks, projects);
-  const titleKey =
-    project && !project.loose ? refusalKey(tasks.store.get(), project.id) : undefined;
-  return { disabled: titleKey !== undefined, ...(titleKey && { titleKey }) };
+  if (!project || project.loose) return { disabled: false };
+  const { disabled, titleKey } = addTaskState(tasks.store.get(), project.id, undefined);
+  return { disabled, ...(titleKey && { titleKey }) };
 }
 
 export function taskCreation({ store, change, tasks, projects, navigate, now }: SidebarContext) {
