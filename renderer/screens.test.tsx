@@ -9,23 +9,12 @@ import { WORLDS } from "./dev-bridge/worlds/worlds.ts";
 import { Root } from "./foundation/root.tsx";
 import { SCREENS } from "./screens.ts";
 import { ROUTES } from "./shell/routes.ts";
-import { accessibilityFaults, controlsBeyondTab } from "./testing/page-checks.ts";
-
-const SIZES = [
-  [1280, 820],
-  [900, 600],
-] as const;
+import { controlsBeyondTab, expectSound } from "./testing/page-checks.ts";
 
 const wayTo = (route: string) =>
   document.querySelector(
     route === "projects" ? "[data-manage-projects]" : `[data-rail-item=${route}]`,
   )!;
-
-/** What stands wider than the room it has: a word that is cut, or a page that scrolls sideways. */
-const sideways = () =>
-  [document.documentElement, document.querySelector("main")!]
-    .filter((element) => element.scrollWidth > element.clientWidth)
-    .map(({ tagName }) => `${tagName} scrolls sideways`);
 
 afterEach(() => vi.restoreAllMocks());
 
@@ -42,11 +31,7 @@ test.each(Object.entries(WORLDS))("every screen in the world %s", async (_name, 
   for (const route of ROUTES.filter((to) => SCREENS[to])) {
     await page.elementLocator(wayTo(route)).click();
     await expect.element(page.getByRole("heading", { level: 1 })).toBeVisible();
-    for (const [width, height] of SIZES) {
-      await page.viewport(width, height);
-      const faults = [...(await accessibilityFaults()), ...sideways()];
-      expect({ route, width, faults }).toEqual({ route, width, faults: [] });
-    }
+    await expectSound();
     expect(await controlsBeyondTab()).toEqual([]);
   }
   expect(errors.mock.calls).toEqual([]);

@@ -26,8 +26,6 @@ interface InstallEnd {
 const without = <T>(items: readonly T[], item: unknown): readonly T[] =>
   items.filter((other) => other !== item);
 
-export type InstallFollower = ReturnType<typeof createInstallFollower>;
-
 /** Keeps the checks true while installs and sign-ins run, whatever arrives late or never. */
 export function createInstallFollower(
   bridge: PageBridge,

@@ -11,25 +11,12 @@ import { Root } from "../foundation/root.tsx";
 import { createTranslator } from "../foundation/translator.ts";
 import { SCREENS } from "../screens.ts";
 import { press, tabTo } from "../testing/by-keyboard.ts";
-import { accessibilityFaults, controlsBeyondTab } from "../testing/page-checks.ts";
+import { controlsBeyondTab, expectSound } from "../testing/page-checks.ts";
 
 const t = createTranslator(REAL_MESSAGES.vi);
 const button = (name: string) => page.getByRole("button", { name, exact: true });
 const words = (key: string, vars?: Record<string, string>) => page.getByText(t(key, vars));
 const marked = (mark: string) => page.elementLocator(document.querySelector(`[${mark}]`)!);
-
-/** Names, roles, contrast, and nothing wider than its window, in both sizes. */
-async function expectSound(): Promise<void> {
-  for (const [width, height] of [
-    [900, 600],
-    [1280, 820],
-  ] as const) {
-    await page.viewport(width, height);
-    expect(await accessibilityFaults()).toEqual([]);
-    const main = document.querySelector("main")!;
-    expect(main.scrollWidth).toBeLessThanOrEqual(main.clientWidth);
-  }
-}
 
 /** A computer without anything, whose installers and sign-in page the test plays. */
 function openBareComputer() {

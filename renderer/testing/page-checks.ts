@@ -1,5 +1,6 @@
 import axe from "axe-core";
-import { userEvent } from "vitest/browser";
+import { expect } from "vitest";
+import { page, userEvent } from "vitest/browser";
 
 /** What still fades in has no contrast yet. */
 async function settled(): Promise<void> {
@@ -16,6 +17,19 @@ export async function accessibilityFaults(): Promise<string[]> {
     rules: { region: { enabled: false } }, // a test often draws less than a whole page
   });
   return violations.map(({ id, nodes }) => `${id}: ${nodes.map((n) => n.html).join(" | ")}`);
+}
+
+/** Names, roles, contrast, and nothing wider than its room: in the smallest window and in the usual one. */
+export async function expectSound(): Promise<void> {
+  for (const [width, height] of [
+    [900, 600],
+    [1280, 820],
+  ] as const) {
+    await page.viewport(width, height);
+    expect(await accessibilityFaults()).toEqual([]);
+    for (const { tagName, scrollWidth, clientWidth } of document.querySelectorAll("html, main"))
+      expect({ width, tagName, scrollWidth }).toEqual({ width, tagName, scrollWidth: clientWidth });
+  }
 }
 
 const CONTROLS = "button, input, textarea, select, summary, a[href], [role=checkbox], [tabindex]";

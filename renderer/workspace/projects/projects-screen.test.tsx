@@ -12,7 +12,7 @@ import { REAL_MESSAGES } from "../../dev-bridge/worlds/brand.ts";
 import { Root } from "../../foundation/root.tsx";
 import { createTranslator } from "../../foundation/translator.ts";
 import { press, tabTo } from "../../testing/by-keyboard.ts";
-import { accessibilityFaults, controlsBeyondTab } from "../../testing/page-checks.ts";
+import { controlsBeyondTab, expectSound } from "../../testing/page-checks.ts";
 import { ProjectsScreen } from "./projects-screen.tsx";
 
 const t = createTranslator(REAL_MESSAGES.vi);
@@ -20,22 +20,6 @@ const button = (name: string) => page.getByRole("button", { name, exact: true })
 const heading = (name: string) => page.getByRole("heading", { name });
 
 beforeEach(() => page.viewport(1280, 820));
-
-const SIZES = [
-  [1280, 820],
-  [900, 600],
-] as const;
-
-/** Names, roles, contrast, and nothing wider than its window, in both sizes. */
-async function expectSound(): Promise<void> {
-  for (const [width, height] of SIZES) {
-    await page.viewport(width, height);
-    expect(await accessibilityFaults()).toEqual([]);
-    const main = document.querySelector("main")!;
-    expect(main.scrollWidth).toBeLessThanOrEqual(main.clientWidth);
-  }
-  await page.viewport(1280, 820);
-}
 
 const LONG_ROAD = { timeout: 90_000 };
 
