@@ -7,6 +7,7 @@ import {
   cpSync,
   mkdirSync,
   mkdtempSync,
+  readdirSync,
   readFileSync,
   rmSync,
   symlinkSync,
@@ -21,6 +22,7 @@ import { findBrowser } from "../find-browser.mjs";
 import type * as Preparation from "../prepare.mjs";
 
 const STARTS = 9;
+const PAINTED = "painted";
 
 const root = process.cwd();
 const { prepare } = (await import(
@@ -31,17 +33,30 @@ await prepare();
 const browser = findBrowser();
 if (!browser) throw new Error("No browser was found");
 
-let painted = () => {};
+type Times = Readonly<Record<string, number>>;
+let painted = (_times: Times) => {};
 const server = createServer((request, response) => {
-  if (request.url === "/painted") painted();
+  const { pathname, searchParams } = new URL(request.url ?? "/", address);
+  if (pathname === "/painted") painted(JSON.parse(searchParams.get("times") ?? "{}") as Times);
   response.setHeader("Content-Type", "text/html");
   response.end(`<!doctype html><title>Bench</title><h1>Bench</h1><script>${script}</script>`);
 });
 await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
 const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
-/** The program's page may reach nobody, but it may show pictures of this computer's servers. */
-const script = `new PerformanceObserver((list) => {
-  if (list.getEntriesByName("first-contentful-paint").length) new Image().src = "${address}/painted";
+/**
+ * The program's page may reach nobody, but it may show pictures of this computer's servers. It sets its
+ * language when it has its first answers.
+ */
+const script = `const times = { "page asked for": performance.timeOrigin };
+const now = () => performance.timeOrigin + performance.now();
+addEventListener("DOMContentLoaded", () => (times["its scripts run"] = now()));
+new MutationObserver(() => (times["its first answers"] = now()))
+  .observe(document.documentElement, { attributeFilter: ["lang"] });
+new PerformanceObserver((list) => {
+  const [paint] = list.getEntriesByName("first-contentful-paint");
+  if (!paint) return;
+  times["${PAINTED}"] = performance.timeOrigin + paint.startTime;
+  new Image().src = "${address}/painted?times=" + encodeURIComponent(JSON.stringify(times));
 }).observe({ type: "paint", buffered: true });`;
 
 // The program as it is built, with a page that tells when it has painted.
@@ -59,21 +74,31 @@ writeFileSync(
   html.replace("</head>", '<script src="./painted.js"></script></head>'),
 );
 
-/** From the start of a program until its page has painted. */
-async function start(command: string, args: readonly string[]): Promise<number> {
-  const seen = new Promise<void>((resolve) => (painted = resolve));
-  const begun = performance.now();
-  const env = { ...process.env, HOME: home, WORKBENCH_HEADLESS: "1" };
+/** What happened when, in milliseconds from the start of a program until its page has painted. */
+async function start(command: string, args: readonly string[]): Promise<Times> {
+  const seen = new Promise<Times>((resolve) => (painted = resolve));
+  const begun = performance.timeOrigin + performance.now();
+  const env = { ...process.env, HOME: home, LOCALAPPDATA: home, WORKBENCH_HEADLESS: "1" };
   const program = spawn(command, args, { stdio: "ignore", env });
-  await seen;
-  const took = performance.now() - begun;
+  const times = Object.entries(await seen);
   const ended = new Promise((resolve) => program.on("exit", resolve));
   program.kill();
   await ended;
-  return took;
+  return Object.fromEntries(times.map(([step, time]) => [step, time - begun]));
 }
 
-const ours = () => start(process.execPath, [path.join(folder, "dist/main/main.js")]);
+async function ours(): Promise<Times> {
+  const begun = Date.now();
+  const times = await start(process.execPath, [path.join(folder, "dist/main/main.js")]);
+  logFile ??= readdirSync(home, { recursive: true, encoding: "utf8" }).find(
+    (name) => path.basename(name) === "app.log",
+  );
+  const lines = readFileSync(path.join(home, logFile ?? "app.log"), "utf8").split("\n");
+  const first = lines.findLast((line) => line.includes('"app_start"')) ?? "{}";
+  const { t } = JSON.parse(first) as { readonly t: string };
+  return { "data folder taken": Date.parse(t) - begun, ...times };
+}
+let logFile: string | undefined;
 const flags = ["--headless", "--disable-gpu", "--no-first-run", "--window-size=1280,820"];
 if (process.getuid?.() === 0) flags.push("--no-sandbox");
 const plain = () => start(browser, [...flags, `--user-data-dir=${folder}/plain`, address]);
@@ -83,14 +108,18 @@ const median = (values: readonly number[]) =>
 
 await ours(); // both keep a profile, which the first start fills
 await plain();
-const [program, page]: [number[], number[]] = [[], []];
+const [program, page]: [Times[], Times[]] = [[], []];
 for (let n = 0; n < STARTS; n++) {
   program.push(await ours());
   page.push(await plain());
 }
+const steps = Object.keys(program[0] ?? {});
+const at = (runs: readonly Times[], step: string) => median(runs.map((run) => run[step] ?? 0));
+const [own, other] = [at(program, PAINTED), at(page, PAINTED)];
 console.log(
-  `app: the program paints after ${(median(program) / median(page)).toFixed(2)} times a static page's time (${median(program).toFixed(0)} beside ${median(page).toFixed(0)} ms)`,
+  `app: the program paints after ${(own / other).toFixed(2)} times a static page's time (${own.toFixed(0)} beside ${other.toFixed(0)} ms)`,
 );
+console.log(`     ${steps.map((step) => `${step} ${at(program, step).toFixed(0)}`).join(", ")} ms`);
 server.close();
 server.closeAllConnections();
 rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
