@@ -65,9 +65,8 @@ export function ProviderSection(props: ProviderSectionProps) {
         {adding && (
           <AddAccountForm model={model} provider={provider} onDone={() => setAdding(false)} />
         )}
-        {profiles.length === 0 ? (
-          <Text textKey="ui.accounts.none" muted />
-        ) : (
+        {state.loaded && profiles.length === 0 && <Text textKey="ui.accounts.none" muted />}
+        {profiles.length > 0 && (
           <ul className="accounts">
             {profiles.map((profile) => (
               <ProfileRow
