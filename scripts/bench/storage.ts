@@ -8,7 +8,7 @@ import { appendFile, readFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import path from "node:path";
 import { openPersisted } from "@app/main/persisted/open-persisted";
-import { persistedWriter } from "@app/main/persisted/writer-access";
+import { persistedWriter } from "@app/main/persisted/accepted-grants";
 import { attempt } from "@app/main/persisted/writer-lock";
 import type { ChatHistoryLine } from "@app/shared/persisted/files/chat-history";
 
