@@ -76,6 +76,13 @@ test("a second start reaches the first, and an ended program leaves its place", 
   await start(folder).said("open");
 });
 
+test("a window is never larger than the screen", async () => {
+  const screen = await startScreen("800x480");
+  onTestFinished(() => screen.end());
+  // The browser leaves a pixel, or the system would take the window for a full screen.
+  await start(newFolder(), { screen: screen.name }).said("799 wide");
+});
+
 test("the close button asks, and closes only with the program's leave", async () => {
   const screen = await startScreen();
   onTestFinished(() => screen.end());

@@ -27,6 +27,7 @@ if (await shell.claimInstance(folder, (argv) => say(`called ${argv.at(-1)}`))) {
     return ++asked > 1;
   });
   window.contents.on("gone", (reason) => say(`gone ${reason}`));
+  window.on("resize", () => say(`${window.contentSize().width} wide`));
   window.on("closed", () => shell.quit());
   await window.contents.load({ file: `${pages}/index.html` });
   say("open");

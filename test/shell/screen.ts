@@ -10,8 +10,8 @@ export interface Screen {
 }
 
 /** A screen in memory, with real windows on it. */
-export async function startScreen(): Promise<Screen> {
-  const server = spawn("Xvfb", ["-displayfd", "3", "-screen", "0", "1440x900x24"], {
+export async function startScreen(size = "1440x900"): Promise<Screen> {
+  const server = spawn("Xvfb", ["-displayfd", "3", "-screen", "0", `${size}x24`], {
     stdio: ["ignore", "ignore", "ignore", "pipe"],
   });
   const number = await new Promise<string>((resolve, reject) => {

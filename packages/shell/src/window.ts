@@ -398,8 +398,16 @@ export class ShellWindow implements Window, Stage {
     this.#ready = true;
     // Without a gesture in its life the document would be closed unasked.
     this.#host?.send("Runtime.evaluate", { expression: "0", userGesture: true }).catch(() => {});
+    this.#fitScreen().catch(() => {}); // the window has gone meanwhile
     for (const page of this.#pages)
       if (page !== this.#embedded && page.hasAddress()) this.draw(page);
+  }
+
+  /** On a small screen the window's foot, and what can be pressed there, would lie below the edge. */
+  async #fitScreen(): Promise<void> {
+    const browser = await this.#browser;
+    if (!browser || browser.headless || !this.#host) return;
+    await evaluate(this.#host, FIT_SCREEN);
   }
 
   /** The browser knows no smallest size: the window grows back once it is let go. */
@@ -441,6 +449,15 @@ export class ShellWindow implements Window, Stage {
     await this.#host.send("Page.bringToFront");
   }
 }
+
+const FIT_SCREEN = `{
+  const { availLeft, availTop, availWidth, availHeight } = screen;
+  const [width, height] = [Math.min(outerWidth, availWidth), Math.min(outerHeight, availHeight)];
+  if (width < outerWidth || height < outerHeight) {
+    moveTo(availLeft, availTop);
+    resizeTo(width, height);
+  }
+}`;
 
 interface WindowState {
   readonly windowId: number;
