@@ -16,16 +16,19 @@ export interface DialogProps {
   readonly titleKey: string;
   readonly vars?: TextVars;
   readonly wide?: boolean;
+  /** Only Escape asks to close: for what goes on in another window, from which people come back with a press. */
+  readonly steady?: boolean;
   readonly children: ReactNode;
 }
 
-export function Dialog({ open, onClose, titleKey, vars, wide, children }: DialogProps) {
+export function Dialog({ open, onClose, titleKey, vars, wide, steady, children }: DialogProps) {
   const t = useT();
   useOverlay(open);
   const focusReturn = useFocusReturn(open);
   return (
     <Primitive.Root
       open={open}
+      disablePointerDismissal={steady}
       onOpenChange={(next, { event }) => !next && !isSecondPress(event) && onClose()}
     >
       <Primitive.Portal>

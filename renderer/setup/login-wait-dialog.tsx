@@ -36,7 +36,7 @@ export function LoginWaitDialog({ model }: LoginWaitProps) {
       </Dialog>
     );
   return (
-    <Dialog open onClose={() => void model.cancel()} titleKey="setup.loginWait.title">
+    <Dialog open steady onClose={() => void model.cancel()} titleKey="setup.loginWait.title">
       <LoginWaitBody model={model} state={state} />
     </Dialog>
   );

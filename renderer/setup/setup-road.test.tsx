@@ -102,6 +102,10 @@ test("leads somebody without a mouse from a bare computer to a working AI", LONG
   const attempt = "login-1";
   bridge.emit({ kind: "setup", item: "login_claude", phase: "started", attempt });
   await expect.element(words("setup.loginWait.opening")).toBeVisible();
+  // As somebody does who comes back from the browser.
+  await page
+    .elementLocator(document.querySelector(".overlay")!)
+    .click({ position: { x: 9, y: 9 } });
   bridge.emit({ kind: "loginWait", item: "login_claude", attempt, codeBox: true });
   await expectSound();
   await press(page.getByRole("textbox", { name: t("setup.loginWait.codeLabel.claude") }));
