@@ -4,7 +4,7 @@ import type { ScreenProps } from "../foundation/screen.ts";
 import { useStore } from "../foundation/store.ts";
 import { useT } from "../foundation/text.tsx";
 import { PageError } from "../kit/page-error.tsx";
-import { PageTitle, Text } from "../kit/text.tsx";
+import { LoadingLine, PageTitle, Text } from "../kit/text.tsx";
 import { createAccountsModel, type AccountsModel } from "./accounts-model.ts";
 import { BlockedByNote } from "./blocked-by-note.tsx";
 import { AI_PROVIDERS, firstBlocker, railLeadProvider } from "./profile-facts.ts";
@@ -34,7 +34,7 @@ export function AccountsPage({ model, locale, logos }: AccountsPageProps) {
       <header className="stack-close">
         <PageTitle textKey="ui.accounts.title" />
         <Text textKey="ui.accounts.intro" muted />
-        {!loaded && !errorKey && <Text textKey="ui.common.loading" muted />}
+        {!loaded && !errorKey && <LoadingLine />}
       </header>
       <PageError errorKey={errorKey}>
         {errorKey === "accounts.error.duplicate" && errorProfile !== undefined && (

@@ -36,6 +36,11 @@ export function Text({ textKey, vars, caption, muted }: ParagraphProps) {
   );
 }
 
+/** For who really waits: most answers are there before anybody could read this. */
+export function LoadingLine() {
+  return <p className="text muted late">{useT()("ui.common.loading")}</p>;
+}
+
 export interface ErrorLineProps {
   readonly errorKey?: string;
   readonly vars?: TextVars;

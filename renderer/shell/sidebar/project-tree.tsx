@@ -38,7 +38,7 @@ export const ProjectTree = memo(function ProjectTree(props: TreeProps) {
   const t = useT();
   const { projects } = splitLooseProjects(props.projects);
   if (projects.length === 0)
-    return <p className="caption muted rail-note">{t("ui.sidebar.noProjects")}</p>;
+    return <p className="caption muted rail-note late">{t("ui.sidebar.noProjects")}</p>;
   return (
     <div role="tree" aria-label={t("nav.projects")}>
       {projects.map((project) => (

@@ -2,7 +2,7 @@ import { useStore } from "../../foundation/store.ts";
 import { useT } from "../../foundation/text.tsx";
 import { Button } from "../../kit/button.tsx";
 import { Card } from "../../kit/card.tsx";
-import { PageTitle, Text } from "../../kit/text.tsx";
+import { LoadingLine, PageTitle, Text } from "../../kit/text.tsx";
 import type { HealthModel } from "../../setup/health-model.ts";
 import { HealthPanel } from "../../setup/health-panel.tsx";
 import { isSetupReady } from "../../setup/setup-facts.ts";
@@ -45,7 +45,7 @@ export function FirstRun({ model, health, navigate }: FirstRunProps) {
   const view = useFirstRunView(model, health);
   switch (view) {
     case "loading":
-      return <Text textKey="ui.common.loading" muted />;
+      return <LoadingLine />;
     case "welcome":
       return (
         <>

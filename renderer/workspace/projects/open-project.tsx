@@ -7,7 +7,7 @@ import { useT } from "../../foundation/text.tsx";
 import { Button } from "../../kit/button.tsx";
 import { Icon, type IconName } from "../../kit/icon.tsx";
 import { Tabs } from "../../kit/tabs.tsx";
-import { ErrorLine, Text } from "../../kit/text.tsx";
+import { ErrorLine, LoadingLine } from "../../kit/text.tsx";
 import { useIsOffered } from "../../shell/offered-routes.ts";
 import { TaskChat } from "../chat/task-chat.tsx";
 import { getTasksModel } from "../tasks/tasks-model.ts";
@@ -63,11 +63,7 @@ export function OpenProject({ bridge, project, locale, initialTab, ...ways }: Op
         )}
         {tab === "chat" && !task && (
           <div className="save-points">
-            {tasks.errorKey ? (
-              <ErrorLine errorKey={tasks.errorKey} />
-            ) : (
-              <Text textKey="ui.common.loading" muted />
-            )}
+            {tasks.errorKey ? <ErrorLine errorKey={tasks.errorKey} /> : <LoadingLine />}
           </div>
         )}
       </section>

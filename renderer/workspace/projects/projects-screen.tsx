@@ -6,7 +6,7 @@ import { useStore } from "../../foundation/store.ts";
 import { useT } from "../../foundation/text.tsx";
 import { Button } from "../../kit/button.tsx";
 import { ConfirmBox } from "../../kit/confirm-box.tsx";
-import { ErrorLine, PageTitle, Text } from "../../kit/text.tsx";
+import { ErrorLine, LoadingLine, PageTitle, Text } from "../../kit/text.tsx";
 import { createHealthModel, type HealthModel } from "../../setup/health-model.ts";
 import { noticeInScope } from "../../shell/notices/notice-record.ts";
 import { RecoveryNotice } from "../../shell/notices/recovery-notice.tsx";
@@ -64,6 +64,7 @@ export function ProjectsPage(props: ProjectsPageProps) {
   const { model, health, tasks, locale, navigate, renderOpen } = props;
   const t = useT();
   const { projects, openId, loaded } = useStore(model.store);
+  const firstRun = useFirstRunView(model, health);
   const open = projects.find(({ id }) => id === openId);
   if (open)
     return (
@@ -75,7 +76,7 @@ export function ProjectsPage(props: ProjectsPageProps) {
   if (!loaded)
     return (
       <div className="main-padded">
-        <Text textKey="ui.common.loading" muted />
+        <LoadingLine />
       </div>
     );
   const own = splitLooseProjects(projects).projects;
@@ -84,7 +85,7 @@ export function ProjectsPage(props: ProjectsPageProps) {
       <div className="main-padded">
         <div className="page narrow-page">
           <FirstRun model={model} health={health} navigate={navigate} />
-          <div>
+          <div className={firstRun === "loading" ? "late" : undefined}>
             <Button icon="folderOpen" onClick={() => model.openWorkFolder()}>
               {t("ui.projects.openFolder")}
             </Button>
