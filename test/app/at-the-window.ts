@@ -50,6 +50,10 @@ export async function sitDownAt(computer: ReturnType<typeof newComputer>) {
         mkdirSync(folder, { recursive: true });
         for (const size of SIZES) {
           await window.setViewportSize(size);
+          await expect.poll(() => shown()!.evaluate("innerWidth"), soon).toBe(size.width);
+          await shown()!.evaluate(
+            () => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))),
+          );
           await window.screenshot({ path: path.join(folder, `${name}-${size.width}.png`) });
         }
       },
