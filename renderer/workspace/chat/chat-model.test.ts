@@ -1,6 +1,7 @@
 import type { ChatRecord } from "@app/shared/ipc/chat-records";
 import type { IpcData } from "@app/shared/ipc/channels";
 import type { TaskView } from "@app/shared/ipc/tasks";
+import type { TeamRunView } from "@app/shared/ipc/team";
 import type { RunEvent } from "@app/shared/runs/run-events";
 import { expect, test, vi } from "vitest";
 import { createFakeBridge } from "../../dev-bridge/fake-bridge.ts";
@@ -89,6 +90,37 @@ test("the queue goes on after a success, and waits for the user after a failure"
   await chat.sendNextQueued();
   expect(sent()).toEqual(["một", "hai", "ba"]);
   expect(state()).toMatchObject({ queueHeld: false, queue: [] });
+});
+
+test("a team's planner gets the words that waited, and no file", async () => {
+  const run: TeamRunView = {
+    runId: "team-1",
+    projectId: "p1",
+    state: "brief",
+    phase: "waiting_answer",
+    round: 0,
+    roles: { pm: "claude:default", builder: "claude:default", tester: "claude:default" },
+    screenshots: [],
+  };
+  const { bridge, chat, tell, sent, state } = setUp({
+    teams: [run],
+    answers: { "team.planMessage": () => ({}) },
+  });
+  await chat.load();
+  bridge.emit({ kind: "team", run: { ...run, phase: "planning" } });
+  await chat.send("một");
+  await chat.send("Cọc 30 phần trăm");
+  chat.store.set((now) => ({ ...now, attachments: ["D:\\Bep\\gia.png"] }));
+  await chat.send("Xem ảnh này");
+  bridge.emit({ kind: "team", run });
+  tell("run-1", start, end("success"));
+  await vi.waitFor(() => expect(state().queue).toMatchObject([{ text: "Xem ảnh này" }]));
+  expect(bridge.calls).toContainEqual({
+    channel: "team.planMessage",
+    request: { runId: "team-1", text: "Cọc 30 phần trăm" },
+  });
+  bridge.emit({ kind: "team", run: { ...run, phase: "planning", rev: 9 } });
+  await vi.waitFor(() => expect(sent()).toEqual(["một", "Xem ảnh này"]));
 });
 
 test("a message without a free place waits, and goes when another task has ended", async () => {

@@ -61,6 +61,9 @@ export function createSending({ core, runs, modes, team, draft }: SendingNeeds) 
     if (sent) {
       change(NO_ERROR);
       core.transcript.add({ kind: "user", text: text.trim(), attachments: 0 });
+      // The team may have gone on to work before its answer came: then nothing else calls the queue.
+      const { planner, queueHeld } = store.get();
+      if (!planner && !queueHeld) void sendNextQueued();
     } else change({ ...NO_ERROR, errorKey: team.store.get().errorKey });
     return sent;
   }
