@@ -181,15 +181,23 @@ interface ProfileActionsProps extends ProfileRowProps {
   readonly onOpen: (form: "rename" | "model") => void;
 }
 
-function ProfileActions({ model, profile, onOpen }: ProfileActionsProps) {
+const canSignIn = (profile: ProfileView): boolean =>
+  profile.mode !== "apiKey" && !isProfileReady(profile);
+
+function ProfileActions({ model, profile, section, onOpen }: ProfileActionsProps) {
   const t = useT();
-  const { id, provider, mode, inUse, blocked } = profile;
+  const { id, provider, inUse, blocked } = profile;
   const ready = isProfileReady(profile);
   const switchable = provider !== "antigravity";
   return (
     <div className="account-actions">
-      {mode !== "apiKey" && !ready && (
-        <Button kind="primary" size="sm" onClick={() => void model.login(id)}>
+      {canSignIn(profile) && (
+        <Button
+          // Of several, one stands out.
+          kind={section.find(canSignIn)?.id === id ? "primary" : "secondary"}
+          size="sm"
+          onClick={() => void model.login(id)}
+        >
           {t("ui.accounts.login")}
         </Button>
       )}

@@ -132,7 +132,7 @@ interface SetupBlockProps {
 /** One press for everything that is missing, and how far it has come. */
 function SetupBlock({ model, state, ready }: SetupBlockProps) {
   const t = useT();
-  const { checks, profiles, setup } = state;
+  const { checks, profiles, setup, consent } = state;
   const items = setupAllItems(checks, profiles);
   if (!state.loaded) return null;
   const end = <SetupEnd run={setup} checks={checks} isAll={items.length === 0} />;
@@ -143,7 +143,7 @@ function SetupBlock({ model, state, ready }: SetupBlockProps) {
     <div className="stack-close" data-setup-all>
       <div className="row row-wrap">
         <Button
-          kind={ready ? "secondary" : "primary"}
+          kind={ready || consent ? "secondary" : "primary"}
           busy={isRunning}
           onClick={() => void model.setupAll()}
         >

@@ -72,7 +72,8 @@ export function HealthRow(props: HealthRowProps) {
   );
 }
 
-function HealthActions({ model, check, running, stalled, next, cliOk, navigate }: HealthRowProps) {
+function HealthActions(props: HealthRowProps) {
+  const { model, check, running, stalled, next, consent, cliOk, navigate } = props;
   const t = useT();
   const { item, state, action } = check;
   const provider = providerOfLoginItem(item);
@@ -100,7 +101,7 @@ function HealthActions({ model, check, running, stalled, next, cliOk, navigate }
       )}
       {open && !action && provider && cliOk(CLI_ITEM_OF[provider]) && (
         <Button
-          kind={next ? "primary" : "secondary"}
+          kind={next && !consent ? "primary" : "secondary"}
           size="sm"
           onClick={() => void model.askLogin(provider)}
         >

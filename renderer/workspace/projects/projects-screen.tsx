@@ -111,7 +111,11 @@ function ProjectList({ model, projects, tasks, locale }: ProjectListProps) {
         <header className="page-head">
           <PageTitle textKey="ui.projects.title" />
           <div className="row row-wrap">
-            <Button kind="primary" icon="add" onClick={() => model.showForm(true)}>
+            <Button
+              kind={formOpen ? "secondary" : "primary"}
+              icon="add"
+              onClick={() => model.showForm(true)}
+            >
               {t("ui.projects.create")}
             </Button>
             <Button icon="folderOpen" onClick={() => model.openWorkFolder()}>
