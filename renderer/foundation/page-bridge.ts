@@ -1,15 +1,6 @@
-import type { IpcChannel, IpcData, IpcRequest } from "@app/shared/ipc/channels";
-import type { IpcAnswer } from "@app/shared/ipc/errors";
-import type { EventEnvelope } from "@app/shared/ipc/events";
+import type { PageBridge } from "@app/shared/ipc/page-bridge";
 
-/** The one way from the page to the main process. It is there before the page's first script. */
-export interface PageBridge {
-  readonly contractVersion: 1;
-  /** A refusal is an answer too; this never rejects for one. */
-  invoke<C extends IpcChannel>(channel: C, request: IpcRequest<C>): Promise<IpcAnswer<IpcData<C>>>;
-  /** Answers how to stop listening. */
-  onEvent(listener: (envelope: EventEnvelope) => void): () => void;
-}
+export type { PageBridge };
 
 declare global {
   interface Window {

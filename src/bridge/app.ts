@@ -1,6 +1,6 @@
 /** Runs before the main window's page and hands it its one way out. */
+import type { ShellPort } from "@app/shell/shell";
 import { createBridge } from "./page-bridge.ts";
-import type { ShellPort } from "./shell-port.ts";
 
 declare const shellPort: ShellPort;
 

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import type { IpcChannel } from "@app/shared/ipc/channels";
 import { createFileViewBridge } from "./file-view-bridge.ts";
 import { createBridge } from "./page-bridge.ts";
@@ -49,6 +49,28 @@ test("each subscription hears sound events in order, until it ends", () => {
   stop();
   main.say("events", envelope(5));
   expect(heard).toEqual(["a1", "b1", "b5"]);
+});
+
+test("a listener that fails, ends or starts others keeps the event from nobody", () => {
+  const failures: unknown[] = [];
+  vi.stubGlobal("reportError", (error: unknown) => failures.push(error));
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const main = port();
+  const bridge = createBridge(main);
+  const heard: string[] = [];
+  const failure = new Error("a screen failed");
+  bridge.onEvent(() => {
+    stop();
+    bridge.onEvent(({ seq }) => heard.push(`late ${seq}`));
+    throw failure;
+  });
+  const stop = bridge.onEvent(({ seq }) => heard.push(`ended ${seq}`));
+  bridge.onEvent(({ seq }) => heard.push(`last ${seq}`));
+  const envelope = { v: 1, at: "2026-12-01T08:00:00.000Z", event: { kind: "quit" } };
+  main.say("events", { ...envelope, seq: 1 });
+  main.say("events", { ...envelope, seq: 2 });
+  expect(heard).toEqual(["last 1", "last 2", "late 2"]);
+  expect(failures).toEqual([failure, failure]);
 });
 
 test("the viewer gets one file, its own texts, and can only say how it went", () => {

@@ -1,4 +1,4 @@
-import type { ShellPort } from "./shell-port.ts";
+import type { ShellPort } from "@app/shell/shell";
 
 export interface ViewerFile {
   readonly ext: string;

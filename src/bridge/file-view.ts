@@ -1,6 +1,6 @@
 /** Runs before the file viewer's page and hands it the one file it may show. */
+import type { ShellPort } from "@app/shell/shell";
 import { createFileViewBridge } from "./file-view-bridge.ts";
-import type { ShellPort } from "./shell-port.ts";
 
 declare const shellPort: ShellPort;
 

@@ -3,15 +3,8 @@ import type { IpcChannel, IpcData, IpcRequest } from "@app/shared/ipc/channels";
 import type { IpcAnswer } from "@app/shared/ipc/errors";
 import { EVENTS_CHANNEL, isEventEnvelope } from "@app/shared/ipc/events";
 import type { EventEnvelope } from "@app/shared/ipc/events";
-import type { ShellPort } from "./shell-port.ts";
-
-/** All that the page knows of the main process. */
-export interface PageBridge {
-  readonly contractVersion: 1;
-  invoke<C extends IpcChannel>(channel: C, request: IpcRequest<C>): Promise<IpcAnswer<IpcData<C>>>;
-  /** Answers how to end this subscription. */
-  onEvent(listener: (envelope: EventEnvelope) => void): () => void;
-}
+import type { PageBridge } from "@app/shared/ipc/page-bridge";
+import type { ShellPort } from "@app/shell/shell";
 
 interface Subscription {
   readonly listener: (envelope: EventEnvelope) => void;
@@ -22,7 +15,9 @@ export function createBridge(port: ShellPort): PageBridge {
   const subscriptions = new Set<Subscription>();
   port.onMessage((channel, payload) => {
     if (channel !== EVENTS_CHANNEL || !isEventEnvelope(payload)) return;
-    for (const { listener } of subscriptions) listener(payload);
+    // Who subscribes because of an event hears from the next one on; who ends then hears no more.
+    for (const subscription of Array.from(subscriptions))
+      if (subscriptions.has(subscription)) tell(subscription, payload);
   });
   return Object.freeze<PageBridge>({
     contractVersion: 1,
@@ -36,4 +31,13 @@ export function createBridge(port: ShellPort): PageBridge {
       return () => void subscriptions.delete(subscription);
     },
   });
+}
+
+/** One part of the page that fails must not keep the event from the others. */
+function tell({ listener }: Subscription, envelope: EventEnvelope): void {
+  try {
+    listener(envelope);
+  } catch (error) {
+    reportError(error);
+  }
 }
