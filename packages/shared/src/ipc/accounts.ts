@@ -1,6 +1,6 @@
 import { isBrandModel } from "./app.ts";
 import type { BrandModel } from "./app.ts";
-import { empty, id, label, modelName, profileMode, provider } from "./formats.ts";
+import { empty, id, label, modelName, profileMode, provider, time } from "./formats.ts";
 import { arrayOf, bool, literal, num, object, oneOf, str } from "./guard-kit.ts";
 import type { Guarded } from "./guard-kit.ts";
 
@@ -22,8 +22,6 @@ export const accountsRequestValidators = {
   "accounts.wake.get": empty,
   "accounts.wake.setEnabled": object({ provider, enabled: bool }),
 };
-
-const time = str(1, 64);
 
 /** One usage window of an account: how much is left, or that it has started afresh. */
 export const usageWindow = object(

@@ -1,10 +1,9 @@
 import { EFFORTS, isRunEvent } from "../runs/run-events.ts";
 import type { CompactedEvent, RunEvent } from "../runs/run-events.ts";
-import { id, runModelName } from "./formats.ts";
+import { filePath, id, runModelName, time } from "./formats.ts";
 import { arrayOf, literal, num, object, oneOf, str, tagged, where } from "./guard-kit.ts";
 import type { Guard, Guarded } from "./guard-kit.ts";
 
-const filePath = str(1, 1_024);
 const commit = str(7, 64);
 
 /** Notices that say all they have to say by their type. */
@@ -64,7 +63,7 @@ const isStoredRunEvent = where(isRunEvent, (event) => event.type !== "compacted"
   Exclude<RunEvent, CompactedEvent>
 >;
 
-const written = { v: literal(1), at: str(1, 64) };
+const written = { v: literal(1), at: time };
 
 export const chatRecordGuards = {
   user: object(

@@ -3,6 +3,7 @@ import {
   QUESTION_ANSWER_MAX,
   effort,
   empty,
+  filePath,
   id,
   isRunModeGen,
   label,
@@ -14,7 +15,6 @@ import {
 import { arrayOf, bool, literal, num, object, oneOf, recordOf, str, where } from "./guard-kit.ts";
 import type { Guarded } from "./guard-kit.ts";
 
-const filePath = str(1, 1_024);
 const runMode = oneOf(RUN_MODE_IDS);
 
 const chatSendShape = object(

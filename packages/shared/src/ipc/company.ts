@@ -7,9 +7,11 @@ import { POSITION_REASONS, isPositionAnswers } from "../company/position.ts";
 import { TASK_NOTE_MAX } from "../company/stage-limits.ts";
 import { HISTORY_WHO, IMPORT_STATES, STAGE_STATUSES } from "../company/stage-states.ts";
 import { REVIEW_FIGURE_KINDS, REVIEW_WEEK_FORM } from "../company/weekly-review.ts";
-import { empty } from "./formats.ts";
+import { empty, time } from "./formats.ts";
 import {
+  anyNumber,
   anyOf,
+  anyText,
   arrayOf,
   bool,
   literal,
@@ -24,7 +26,7 @@ import {
   unknownValue,
   where,
 } from "./guard-kit.ts";
-import type { Guard, Guarded } from "./guard-kit.ts";
+import type { Guarded } from "./guard-kit.ts";
 
 /** Which stages exist is the company service's to say. */
 export const stageNumber = num;
@@ -90,16 +92,12 @@ export const companyRequestValidators = {
   "company.review.ask": object({ expectedWeek: reviewWeek }),
 };
 
-const when = str(1, 64);
-/** The company service bounds these in code points before it stores them. */
-const anyText = str(0, Number.POSITIVE_INFINITY);
-const anyNumber: Guard<number> = (value): value is number => typeof value === "number";
 const scalar = anyOf(anyText, anyNumber);
 
 export const isAnswerValue = anyOf(anyText, anyNumber, arrayOf(recordOf(scalar, 100), 1_000));
 export type AnswerValue = Guarded<typeof isAnswerValue>;
 
-export const isTaskTick = object({ done: bool, at: when }, { note: str(0, TASK_NOTE_MAX) });
+export const isTaskTick = object({ done: bool, at: time }, { note: str(0, TASK_NOTE_MAX) });
 export type TaskTick = Guarded<typeof isTaskTick>;
 
 export const isEvidenceMark = object(
@@ -113,7 +111,7 @@ const tasks = recordOf(isTaskTick, 500);
 
 const isStageRow = object(
   { n: num, status: oneOf(STAGE_STATUSES) },
-  { updatedAt: when, evidence: object({ level: isEvidenceLevel }) },
+  { updatedAt: time, evidence: object({ level: isEvidenceLevel }) },
 );
 export type StageRow = Guarded<typeof isStageRow>;
 
@@ -128,14 +126,14 @@ export type StageDocument = Guarded<typeof isStageDocument>;
 
 export const isStageView = object(
   { answers, tasks },
-  { passedAt: when, evidence: isEvidenceMark, document: isStageDocument },
+  { passedAt: time, evidence: isEvidenceMark, document: isStageDocument },
 );
 export type StageView = Guarded<typeof isStageView>;
 
 /** One stage of a saved version. */
 export const isVersionStageView = object(
   { n: num },
-  { answers, tasks, passedAt: when, evidence: isEvidenceMark, document: anyText },
+  { answers, tasks, passedAt: time, evidence: isEvidenceMark, document: anyText },
 );
 export type VersionStageView = Guarded<typeof isVersionStageView>;
 
@@ -149,7 +147,7 @@ export type Draft = Guarded<typeof isDraft>;
 
 const isHistoryRow = object({
   id: str(),
-  at: when,
+  at: time,
   who: oneOf(HISTORY_WHO),
   file: str(0, 1_024),
   section: str(1, 64),
@@ -158,8 +156,8 @@ export type HistoryRow = Guarded<typeof isHistoryRow>;
 
 export const isCompanyProfileView = object({
   summary: str(0, 10_000),
-  documents: arrayOf(object({ n: num, writtenAt: when }), 20),
-  drafts: arrayOf(object({ n: num, id: deliverableId, at: when }), 1_000),
+  documents: arrayOf(object({ n: num, writtenAt: time }), 20),
+  drafts: arrayOf(object({ n: num, id: deliverableId, at: time }), 1_000),
   history: arrayOf(isHistoryRow, 10_000),
 });
 export type CompanyProfileView = Guarded<typeof isCompanyProfileView>;
@@ -172,7 +170,7 @@ const isProposedAnswer = object(
 export type ProposedAnswer = Guarded<typeof isProposedAnswer>;
 
 export const isImportProposalView = object({
-  at: when,
+  at: time,
   folderName: str(0, 1_000),
   note: str(0, 10_000),
   dropped: num,
@@ -192,7 +190,7 @@ export type NextStep = Guarded<typeof isNextStep>;
 /** What a countdown shows today, beside its own figures. */
 const today = {
   enabled: bool,
-  confirmedAt: when,
+  confirmedAt: time,
   shape: oneOf(["date", "gap"]),
   left: num,
   sinceDays: num,
@@ -217,19 +215,19 @@ export const isCompassView = object(
       answers: isPositionAnswers,
       stage: num,
       reason: oneOf(POSITION_REASONS),
-      at: when,
+      at: time,
     }),
     suggested: object({ stage: num, next: isNextStep }),
     countdown,
     kind: oneOf(COMPASS_KINDS),
-    cycle: object({ n: num, startedAt: when }),
+    cycle: object({ n: num, startedAt: time }),
   },
 );
 export type CompassView = Guarded<typeof isCompassView>;
 
 export const isVersionView = object({
   k: num,
-  at: when,
+  at: time,
   reason: oneOf(LOOP_REASONS),
   trigger: oneOf(LOOP_TRIGGERS),
   stages: arrayOf(num, 20),
@@ -242,10 +240,10 @@ export const isLoopOffer = object({ trigger: oneOf(LOOP_TRIGGERS), mark: loopMar
 export type LoopOffer = Guarded<typeof isLoopOffer>;
 
 export const isWeekReview = object(
-  { week: reviewWeek, done: anyText, next: anyText, savedAt: when },
+  { week: reviewWeek, done: anyText, next: anyText, savedAt: time },
   {
     figure: object({ kind: oneOf(REVIEW_FIGURE_KINDS), value: num }),
-    comment: object({ markdown: anyText, at: when, basedOn: when }),
+    comment: object({ markdown: anyText, at: time, basedOn: time }),
   },
 );
 export type WeekReview = Guarded<typeof isWeekReview>;
@@ -262,13 +260,13 @@ const started = object({ started: literal(true) });
 export const companyResponses = {
   "company.stages.list": object({ stages: arrayOf(isStageRow, 20) }),
   "company.stage.get": isStageView,
-  "company.stage.saveAnswers": object({ updatedAt: when }),
+  "company.stage.saveAnswers": object({ updatedAt: time }),
   "company.stage.setTask": empty,
   "company.stage.setEvidence": object({}, { evidence: isEvidenceMark }),
   "company.draft.write": started,
   "company.draft.get": object({ drafts: arrayOf(isDraft, 1_000) }),
   "company.draft.saveTo": object({ fileName: str(1, 255) }),
-  "company.stage.confirmPass": object({}, { passedAt: when }),
+  "company.stage.confirmPass": object({}, { passedAt: time }),
   "company.stage.writeDocument": started,
   "company.profile.get": isCompanyProfileView,
   "company.history.undo": empty,

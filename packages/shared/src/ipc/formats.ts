@@ -7,6 +7,10 @@ import type { Guard } from "./guard-kit.ts";
 export const id = str();
 export const label = str();
 export const longText = str(1, 20_000);
+/** A point in time, as its service wrote it. */
+export const time = str(1, 64);
+/** A file by its path inside a project folder. */
+export const filePath = str(1, 1_024);
 /** The type says "no key"; that of `object({})` would let a caller write any. */
 export const empty = object({}) as Guard<Readonly<Record<string, never>>>;
 export const unreadableId = whole(1);

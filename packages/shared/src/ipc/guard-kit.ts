@@ -52,12 +52,18 @@ export function str(min = 1, max = 200): Guard<string> {
     typeof value === "string" && value.length >= min && value.length <= max;
 }
 
+/** A text of any length, where its service bounds it. */
+export const anyText = str(0, Number.POSITIVE_INFINITY);
+
 /** A text of 1 to `max` code points: an emoji counts once. */
 export function codePoints(max: number): Guard<string> {
   return (value): value is string => value !== "" && withinCodePoints(value, max);
 }
 
 export const num: Guard<number> = (value): value is number => Number.isFinite(value);
+
+/** NaN and the infinities included. */
+export const anyNumber: Guard<number> = (value): value is number => typeof value === "number";
 
 export const bool: Guard<boolean> = (value): value is boolean => typeof value === "boolean";
 

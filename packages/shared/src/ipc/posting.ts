@@ -3,7 +3,7 @@ import { distinct } from "../publish/distinct-list.ts";
 import { HELD_VIEW_PROBLEMS } from "../publish/held-post.ts";
 import { IMAGE_BASE64_MAX, IMAGE_PROVIDERS, imageUrl, mediaName } from "../publish/post-media.ts";
 import { POSTING_POST_STATES, POSTING_PROJECT_ID } from "../publish/posting-workspace.ts";
-import { empty, id } from "./formats.ts";
+import { empty, id, time } from "./formats.ts";
 import { arrayOf, bool, literal, num, object, oneOf, str, tagged, where } from "./guard-kit.ts";
 import type { Guarded } from "./guard-kit.ts";
 
@@ -28,8 +28,6 @@ export const postingRequestValidators = {
   ),
 };
 
-const when = str(1, 64);
-
 /** One row of the posting window's list; a held post may lie in another project. */
 export const isPostingPost = object(
   {
@@ -39,9 +37,9 @@ export const isPostingPost = object(
     services: arrayOf(str(1, 100), 50),
   },
   {
-    dueAt: when,
+    dueAt: time,
     error: str(0, 4_000),
-    sentAt: when,
+    sentAt: time,
     holdProblem: oneOf([...HELD_VIEW_PROBLEMS, "unreadable"]),
     projectId: id,
     projectTitle: str(0, 1_000),

@@ -1,4 +1,4 @@
-import { TEMPLATE_GROUPS, TEXT_ANSWER_KEYS, empty, id, label } from "./formats.ts";
+import { TEMPLATE_GROUPS, TEXT_ANSWER_KEYS, empty, id, label, time } from "./formats.ts";
 import type { TextAnswerKey } from "./formats.ts";
 import { arrayOf, bool, literal, num, object, oneOf, recordOf, str } from "./guard-kit.ts";
 import type { Guard, Guarded } from "./guard-kit.ts";
@@ -42,7 +42,7 @@ export const projectsRequestValidators = {
 };
 
 export const isProjectView = object(
-  { id, title: str(0, 1_000), path: str(0, 4_096), createdAt: str(1, 64) },
+  { id, title: str(0, 1_000), path: str(0, 4_096), createdAt: time },
   { templateId: id, loose: literal(true) },
 );
 export type ProjectView = Guarded<typeof isProjectView>;

@@ -9,7 +9,7 @@ import { LEDGER_STATES } from "../publish/ledger-states.ts";
 import { isPublishMetricsView } from "../publish/post-metrics.ts";
 import { imageUrl, mediaId } from "../publish/post-media.ts";
 import { POST_TEXT_MAX, isPostText } from "../publish/post-text.ts";
-import { empty, id } from "./formats.ts";
+import { empty, id, time } from "./formats.ts";
 import {
   anyOf,
   arrayOf,
@@ -63,7 +63,6 @@ export const publishRequestValidators = {
   "publish.metrics.get": object({}, { refresh: literal(true) }),
 };
 
-const time = str(1, 64);
 const serviceName = str(1, 100);
 const shownName = str(0, 500);
 const errorCode = oneOf(PUBLISH_ERROR_CODES);

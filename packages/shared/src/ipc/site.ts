@@ -14,7 +14,7 @@ import {
   isSiteId,
   isVersionN,
 } from "../site/site-formats.ts";
-import { empty } from "./formats.ts";
+import { empty, time } from "./formats.ts";
 import {
   anyOf,
   arrayOf,
@@ -60,7 +60,6 @@ export const siteRequestValidators = {
   "site.connections.disconnect": object({ connectionId: isSiteId, confirm }),
 };
 
-const when = str(1, 64);
 const url = str(1, 2_048);
 const count = whole(0);
 
@@ -79,11 +78,11 @@ export const domain = object({
   name: str(1, 253),
   state: oneOf(SITE_DOMAIN_STATES),
   cname: object({ name: str(0, 253), value: str(1, 253) }),
-  at: when,
+  at: time,
 });
 export type SiteDomain = Guarded<typeof domain>;
 
-const isLiveVersion = object({ n: isVersionN, url, at: when });
+const isLiveVersion = object({ n: isVersionN, url, at: time });
 export type LiveVersion = Guarded<typeof isLiveVersion>;
 
 export const isSiteView = object({
@@ -117,7 +116,7 @@ export const isSiteFailure = object({ key: str(1, 100) }, { reason: str(1, 64) }
 export type SiteFailure = Guarded<typeof isSiteFailure>;
 
 /** The last good reading; `cause` says why a later one failed. */
-const figure = <T>(value: Guard<T>) => object({ value, at: when }, { cause: isSiteFailure });
+const figure = <T>(value: Guard<T>) => object({ value, at: time }, { cause: isSiteFailure });
 
 export const isDashboard = object({
   siteId: isSiteId,
@@ -133,7 +132,7 @@ export type SiteDashboard = Guarded<typeof isDashboard>;
 const isSiteProblem = object({ rule: str(1, 64) }, { path: str(1, 1_024) });
 export type SiteProblem = Guarded<typeof isSiteProblem>;
 
-const isSiteVersion = object({ n: isVersionN, at: when, live: bool });
+const isSiteVersion = object({ n: isVersionN, at: time, live: bool });
 export type SiteVersion = Guarded<typeof isSiteVersion>;
 
 export const isSiteAccount = object({ id: isSiteAccountId, name: str() });

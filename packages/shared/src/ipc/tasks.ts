@@ -10,9 +10,11 @@ import {
   TASK_PREP_STATES,
   TASK_TITLE_MAX,
   empty,
+  filePath,
   id,
   taskId,
   taskTitle,
+  time,
 } from "./formats.ts";
 import { arrayOf, bool, codePoints, literal, num, object, oneOf, str, whole } from "./guard-kit.ts";
 import type { Guarded } from "./guard-kit.ts";
@@ -33,8 +35,7 @@ export const tasksRequestValidators = {
   "tasks.adopt": object({ projectId: id, targetProjectId: id }),
 };
 
-const time = str(1, 64);
-const files = arrayOf(str(1, 1_024), 20);
+const files = arrayOf(filePath, 20);
 /** Empty until the user or the first message gives one. */
 const shownTitle = str(0, TASK_TITLE_MAX);
 

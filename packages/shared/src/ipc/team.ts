@@ -12,6 +12,7 @@ import {
   longText,
   provider,
   roles,
+  time,
 } from "./formats.ts";
 import {
   arrayOf,
@@ -50,7 +51,6 @@ export const teamRequestValidators = {
   "team.restore": object({ projectId: id, savePointId: id, confirmed: literal(true) }),
 };
 
-const time = str(1, 64);
 const itemIds = arrayOf(str(), 100);
 const profileIds = arrayOf(id, 50);
 const modelLabel = str(1, 100);

@@ -1,5 +1,5 @@
 import { id, isIsoUtc } from "../ipc/formats.ts";
-import { isRecord, object, oneOf, recordOf, str, where } from "../ipc/guard-kit.ts";
+import { anyText, isRecord, object, oneOf, recordOf, where } from "../ipc/guard-kit.ts";
 import type { Guard, Guarded } from "../ipc/guard-kit.ts";
 import { distinct } from "./distinct-list.ts";
 import { PUBLISH_ERROR_CODES } from "./error-codes.ts";
@@ -22,7 +22,7 @@ export const heldViewShape = object(
   {
     dueAt: isIsoUtc,
     channels: distinct(id, 1, 20),
-    texts: recordOf(str(0, Number.POSITIVE_INFINITY), 20),
+    texts: recordOf(anyText, 20),
   },
   {
     problem: oneOf(HELD_VIEW_PROBLEMS),

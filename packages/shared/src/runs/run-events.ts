@@ -1,4 +1,6 @@
 import {
+  anyNumber,
+  anyText,
   bool,
   isRecord,
   listOf,
@@ -54,8 +56,6 @@ export type TodoState = (typeof TODO_STATES)[number];
 export const EFFORTS = ["low", "medium", "high", "xhigh", "max"] as const;
 export type Effort = (typeof EFFORTS)[number];
 
-const text = str(0, Number.POSITIVE_INFINITY);
-const anyNumber: Guard<number> = (value): value is number => typeof value === "number";
 const within = (min: number, max: number): Guard<number> => {
   return (value): value is number =>
     typeof value === "number" && Number.isFinite(value) && value >= min && value <= max;
@@ -66,7 +66,7 @@ const cacheLifetime: Guard<300 | 3600> = (value): value is 300 | 3600 =>
   value === 300 || value === 3600;
 
 const pricedCost = object({ usd: within(0, Number.MAX_VALUE) });
-const unpricedCost = object({ unknown: literal(true) }, { model: text });
+const unpricedCost = object({ unknown: literal(true) }, { model: anyText });
 
 export type RunCost = Guarded<typeof pricedCost> | Guarded<typeof unpricedCost>;
 /** A record that holds `usd` is judged as a priced cost only. */
@@ -74,17 +74,17 @@ export const isRunCost: Guard<RunCost> = (value): value is RunCost =>
   isRecord(value) && ("usd" in value ? pricedCost(value) : unpricedCost(value));
 
 /** How much of one usage window is used, and when it starts afresh. */
-export const isQuotaRead = object({}, { usedPct: within(0, 100), resetsAt: text });
+export const isQuotaRead = object({}, { usedPct: within(0, 100), resetsAt: anyText });
 export type QuotaRead = Guarded<typeof isQuotaRead>;
 
 export const isRunStartedEvent = object(
-  { type: literal("run_started"), sessionId: text, provider: oneOf(PROVIDERS) },
-  { model: text },
+  { type: literal("run_started"), sessionId: anyText, provider: oneOf(PROVIDERS) },
+  { model: anyText },
 );
-export const isTextDeltaEvent = object({ type: literal("text_delta"), text });
+export const isTextDeltaEvent = object({ type: literal("text_delta"), text: anyText });
 export const isToolCallEvent = object(
-  { type: literal("tool_call"), kind: oneOf(TOOL_KINDS), target: text },
-  { description: text },
+  { type: literal("tool_call"), kind: oneOf(TOOL_KINDS), target: anyText },
+  { description: anyText },
 );
 export const isToolResultEvent = object({ type: literal("tool_result"), ok: bool });
 export const isTodoEvent = object({
@@ -94,8 +94,8 @@ export const isTodoEvent = object({
 /** Reserved: accepted everywhere, made by nobody; approvals travel as events of their own. */
 export const isApprovalNeededEvent = object({
   type: literal("approval_needed"),
-  tool: text,
-  target: text,
+  tool: anyText,
+  target: anyText,
   risk: oneOf(["low", "medium", "high"]),
 });
 export const isUsageEvent = object(
@@ -104,7 +104,7 @@ export const isUsageEvent = object(
 );
 export const isRateLimitedEvent = object(
   { type: literal("rate_limited") },
-  { resetAt: text, window: oneOf(RATE_LIMIT_WINDOWS) },
+  { resetAt: anyText, window: oneOf(RATE_LIMIT_WINDOWS) },
 );
 export const isQuotaEvent = where(
   object({ type: literal("quota") }, { fiveHour: isQuotaRead, weekly: isQuotaRead }),
@@ -117,10 +117,10 @@ export const isContextEvent = object(
 export const isCompactedEvent = object({ type: literal("compacted") });
 export const isErrorEvent = object(
   { type: literal("error"), category: oneOf(ERROR_CATEGORIES) },
-  { detail: text, cliModel: text },
+  { detail: anyText, cliModel: anyText },
 );
 export const isRunFinishedEvent = object(
-  { type: literal("run_finished"), status: oneOf(RUN_STATUSES), sessionId: text },
+  { type: literal("run_finished"), status: oneOf(RUN_STATUSES), sessionId: anyText },
   { structured: unknownValue },
 );
 
