@@ -1,6 +1,7 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { checkResponse } from "@app/shared/ipc/channels";
 import { createProjectRepo } from "@app/main/services/projects/project-repo";
 import { createNodeFileStore } from "@app/main/services/store/node-file-store";
 import { createSavePointHandlers } from "@app/main/services/team/save-points";
@@ -30,6 +31,7 @@ function shop() {
   });
   const points = async () => (await handlers["team.savePoints"]({ projectId })).points;
   return {
+    path,
     work,
     points,
     price: () => readFileSync(join(path, "price.txt"), "utf8"),
@@ -48,6 +50,12 @@ test("a project taken back keeps what it was, and can be taken forward again", a
   expect((await points()).map(({ summary }) => summary)).toEqual([kept, "200", "100"]);
   await restore(kept);
   expect(price()).toBe("300");
+});
+
+test("a commit with an endless name keeps no other save point from the page", async () => {
+  const { path, points } = shop();
+  git(path, "commit", "--allow-empty", "-qm", "Sửa giá. ".repeat(1_000));
+  expect(checkResponse("team.savePoints", { points: await points(), repo: "own" }).ok).toBe(true);
 });
 
 test("no file is changed under the hands of an AI", async () => {

@@ -56,8 +56,14 @@ const profileIds = arrayOf(id, 50);
 const modelLabel = str(1, 100);
 const words = str(1, 4_000);
 
+/** The longest name of a save point; a commit of somebody else may have a longer one. */
+export const SAVE_POINT_SUMMARY_MAX = 4_000;
+
 /** One commit of the project. */
-export const isSavePoint = object({ id, at: time, summary: str(0, 4_000) }, { role: str(1, 64) });
+export const isSavePoint = object(
+  { id, at: time, summary: str(0, SAVE_POINT_SUMMARY_MAX) },
+  { role: str(1, 64) },
+);
 export type SavePoint = Guarded<typeof isSavePoint>;
 
 const stopCard = object(

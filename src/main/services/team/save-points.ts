@@ -1,8 +1,10 @@
 import { existsSync } from "node:fs";
 import { restoreBranchName } from "@app/core/team/restore-branch";
 import { runCapture } from "@app/platform/process-runs";
+import { cutUnits } from "@app/shared/cut-text";
 import type { Handlers } from "@app/shared/ipc/channels";
 import { IpcHandlerError } from "@app/shared/ipc/errors";
+import { SAVE_POINT_SUMMARY_MAX } from "@app/shared/ipc/team";
 import type { SavePoint } from "@app/shared/ipc/team";
 import type { Logger } from "@app/shared/log";
 import type { GitPlatform } from "../../headless/git/run-git.ts";
@@ -45,7 +47,8 @@ export async function listSavePoints(
   return lines
     .filter((line) => line.includes(SEPARATOR))
     .map((line) => {
-      const [id = "", at = "", summary = ""] = line.split(SEPARATOR);
+      const [id = "", at = "", subject = ""] = line.split(SEPARATOR);
+      const summary = cutUnits(subject, SAVE_POINT_SUMMARY_MAX);
       return { id, at, summary, ...(TEAM_ROUND.test(summary) && { role: "builder" }) };
     });
 }
