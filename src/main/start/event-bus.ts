@@ -1,6 +1,6 @@
 import { createEventSender, isAppEvent } from "@app/shared/ipc/events";
 import type { AppEvent, EventSink } from "@app/shared/ipc/events";
-import { failurePath, resetFailurePath } from "@app/shared/ipc/guard-kit";
+import { refusedAt } from "@app/shared/ipc/guard-kit";
 import type { Logger } from "@app/shared/log";
 
 export type Emit = (event: AppEvent) => void;
@@ -25,11 +25,9 @@ export function createEventBus(deps: EventBusDeps): EventBus {
 
   /** The page drops what its guards refuse; unsaid, that would leave a chat running for ever. */
   function reportMalformed(event: AppEvent): void {
-    const { kind } = event;
-    resetFailurePath();
-    if (isAppEvent(event)) return;
-    const path = failurePath() || "(root)";
-    deps.log()?.[deps.strict ? "error" : "warn"]("event_invalid", { kind, path });
+    const path = refusedAt(isAppEvent, event);
+    if (path === null) return;
+    deps.log()?.[deps.strict ? "error" : "warn"]("event_invalid", { kind: event.kind, path });
   }
 
   return {

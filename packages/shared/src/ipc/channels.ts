@@ -11,7 +11,7 @@ import { companyRequestValidators, companyResponses } from "./company.ts";
 import { IPC_ERROR_CODES } from "./errors.ts";
 import { feedbackRequestValidators, feedbackResponses } from "./feedback.ts";
 import { filesRequestValidators, filesResponses } from "./files.ts";
-import { failurePath, resetFailurePath } from "./guard-kit.ts";
+import { refusedAt } from "./guard-kit.ts";
 import type { Guard, Guarded } from "./guard-kit.ts";
 import { homeRequestValidators, homeResponses } from "./home.ts";
 import { postingRequestValidators, postingResponses } from "./posting.ts";
@@ -108,9 +108,8 @@ export type ResponseCheck = { readonly ok: true } | { readonly ok: false; readon
 
 /** Whether a handler's answer is what its channel promises, else where it first is not. */
 export function checkResponse(channel: IpcChannel, data: unknown): ResponseCheck {
-  resetFailurePath();
-  if (responseValidators[channel](data)) return { ok: true };
-  return { ok: false, path: failurePath() || "(root)" };
+  const path = refusedAt(responseValidators[channel], data);
+  return path === null ? { ok: true } : { ok: false, path };
 }
 
 /** What a usage signal about a refused request may name. */

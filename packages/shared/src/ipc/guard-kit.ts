@@ -42,6 +42,12 @@ export function resetFailurePath(): void {
   trail = null;
 }
 
+/** Where the guard refuses the value, "(root)" for the whole of it; null when it takes it. */
+export function refusedAt(guard: Guard<unknown>, value: unknown): string | null {
+  resetFailurePath();
+  return guard(value) ? null : failurePath() || "(root)";
+}
+
 export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === "object" && value !== null && !Array.isArray(value);
 }
