@@ -28,9 +28,17 @@ function isZombie(pid: number): boolean {
   }
 }
 
+/** The earliest answer holds: a clock that is set forward later must not make what runs look younger. */
+function earliest(startedAt: () => number): () => number {
+  let known = startedAt();
+  return () => (known = Math.min(known, startedAt()));
+}
+
 /**
  * When the machine started, in milliseconds since 1970. Process ids written down before then say
  * nothing about the processes of today. The clock may have been set since, so leave a margin.
  */
-export const machineStartedAt = (now = Date.now(), uptimeSeconds = os.uptime()): number =>
-  now - uptimeSeconds * 1000;
+export const machineStartedAt = earliest(() => Date.now() - os.uptime() * 1000);
+
+/** When this process started, in milliseconds since 1970. */
+export const ownStartedAt = earliest(() => Date.now() - process.uptime() * 1000);

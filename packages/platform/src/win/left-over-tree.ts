@@ -1,4 +1,5 @@
 import type { Env } from "../port.ts";
+import { ownStartedAt } from "../process-probe.ts";
 import { capture } from "./capture.ts";
 import type { Run } from "./capture.ts";
 import { powershellPath, systemExe, taskkillPath } from "./environment.ts";
@@ -37,7 +38,7 @@ export async function processStartedAt(
   run: Run = capture,
   powershell = powershellPath(env),
 ): Promise<number | null> {
-  if (pid === process.pid) return Date.now() - process.uptime() * 1_000; // no need to ask Windows
+  if (pid === process.pid) return ownStartedAt(); // no need to ask Windows
   if (powershell === null) return null;
   const rows = await listProcesses(run, powershell);
   const created = rows.find(({ id }) => id === pid)?.created ?? 0;
