@@ -2,7 +2,7 @@ import { readFileSync, rmSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import type { FileStore } from "@app/core/files/file-store";
-import { acquireLockAt, parseLock } from "@app/core/locks/lock-file";
+import { acquireLockAt, lockHolderAt } from "@app/core/locks/lock-file";
 import type { Lock, LockPorts } from "@app/core/locks/lock-file";
 import { createProcessProbe, machineStartedAt } from "@app/platform/process-probe";
 import type { EventLog } from "@app/shared/log";
@@ -68,9 +68,9 @@ function lockFileOf(kind: GrantKind, dir: string): string {
 
 /** Who writes the data folder now; null when nobody who lives does. */
 export async function currentWriter(dir: string): Promise<string | null> {
-  const text = await createNodeFileStore().readText(lockFileOf("appData", resolve(dir)));
-  const lock = parseLock(text);
-  return lock && createProcessProbe().isAlive(lock.pid) ? lock.runId : null;
+  const ports = { files: createNodeFileStore(), processes: createProcessProbe(), machineStartedAt };
+  const lock = await lockHolderAt(lockFileOf("appData", resolve(dir)), ports);
+  return lock && lock.runId;
 }
 
 /** Attempts and releases of one lock file never interleave. */

@@ -24,6 +24,9 @@ export interface LockPorts {
   readonly log: EventLog;
 }
 
+/** What tells whether a lock's holder lives. */
+type HolderPorts = Pick<LockPorts, "files" | "processes" | "machineStartedAt">;
+
 export type LockResult =
   | { readonly ok: true; readonly lock: Lock; readonly release: () => Promise<void> }
   | { readonly ok: false; readonly holder: Lock };
@@ -123,13 +126,13 @@ export async function acquireLockAt(
 }
 
 /** Who holds the lock file now; null when it is free, or left by a process that is gone. */
-export async function lockHolderAt(path: string, ports: LockPorts): Promise<Lock | null> {
+export async function lockHolderAt(path: string, ports: HolderPorts): Promise<Lock | null> {
   const lock = parseLock(await ports.files.readText(path));
   return lock && (await holds(lock.pid, lock.startedAt, ports)) ? lock : null;
 }
 
 /** Whether the process that a record names lives, and can be the one that wrote the record. */
-async function holds(pid: number, startedAt: string, ports: LockPorts): Promise<boolean> {
+async function holds(pid: number, startedAt: string, ports: HolderPorts): Promise<boolean> {
   const { processes, machineStartedAt } = ports;
   const isBefore = (start: number): boolean => Date.parse(startedAt) < start - START_MARGIN_MS;
   if (isBefore(machineStartedAt()) || !processes.isAlive(pid)) return false;
