@@ -1,7 +1,15 @@
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import fs, {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
+import { syncBuiltinESMExports } from "node:module";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { createFileStore } from "./file-store.ts";
 import { realUnder } from "./real-path.ts";
 import { withRetry } from "./retry.ts";
@@ -45,6 +53,26 @@ test("writes whole, makes exclusive files once, and leaves no temporary file", a
   await expect(store.writeText(join(dir, "deep"), "x")).rejects.toThrow();
   expect([readdirSync(dir), readdirSync(join(dir, "deep"))]).toEqual([["deep", "lock"], ["a.txt"]]);
   expect(await store.isDirectory(join(file, "x"))).toBe(false);
+});
+
+test("makes exclusive files once also on a drive without links", async () => {
+  const link = vi.spyOn(fs, "linkSync").mockImplementation(() => {
+    throw Object.assign(new Error("no links"), { code: "EISDIR" });
+  });
+  onTestFinished(() => {
+    link.mockRestore();
+    syncBuiltinESMExports();
+  });
+  syncBuiltinESMExports();
+  const store = createFileStore();
+  const lock = join(dir, "lock");
+  expect(await store.createExclusive(lock, "một")).toBe(true);
+  expect(await store.createExclusive(lock, "hai")).toBe(false);
+  expect([link.mock.calls.length, await store.readText(lock), readdirSync(dir)]).toEqual([
+    2,
+    "một",
+    ["lock"],
+  ]);
 });
 
 test("tells where a path really leads", () => {

@@ -1,4 +1,12 @@
-import { linkSync, mkdirSync, readFileSync, rmSync, statSync } from "node:fs";
+import {
+  constants,
+  copyFileSync,
+  linkSync,
+  mkdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+} from "node:fs";
 import { join } from "node:path";
 import type { FileStore } from "@app/core/files/file-store";
 import { errorCode, isMissing } from "../../log/error-code.ts";
@@ -44,17 +52,29 @@ export function loadJson(file: string): unknown {
   }
 }
 
-/** The name appears as a link to a finished file, so nobody ever reads half of a lock. */
+/**
+ * The name appears as a link to a finished file, so nobody ever reads half of a lock. A copy has to do
+ * on drives without links, such as most USB sticks.
+ */
 function createExclusive(file: string, text: string): boolean {
   return throughTempSync(file, text, (temp) => {
     try {
-      withRetry(() => linkSync(temp, file));
-      return true;
-    } catch (error) {
-      if (errorCode(error) === "EEXIST") return false;
-      throw error;
+      return isPlaced(() => linkSync(temp, file));
+    } catch {
+      return isPlaced(() => copyFileSync(temp, file, constants.COPYFILE_EXCL));
     }
   });
+}
+
+/** False when something stands there already. */
+function isPlaced(place: () => void): boolean {
+  try {
+    withRetry(place);
+    return true;
+  } catch (error) {
+    if (errorCode(error) === "EEXIST") return false;
+    throw error;
+  }
 }
 
 function isDirectory(path: string): boolean {
