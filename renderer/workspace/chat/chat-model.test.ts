@@ -64,10 +64,15 @@ test("a run's first events may come before the answer that names it", async () =
   await chat.load();
   const sending = chat.send("Sửa giá");
   await vi.waitFor(() => answer({ runId: "r" }));
-  tell("r", start, say("Mình xem. "), read("gia.md"), result, say("Xong."), end("success"));
+  const named = { ...start, model: "claude-opus-5-5" };
+  tell("r", named, say("Mình xem. "), read("gia.md"), result, say("Xong."), end("success"));
   await sending;
   expect(kinds(state())).toEqual(["user", "progress", "text"]);
-  expect(state().cards.at(-1)).toMatchObject({ text: "Xong.", provider: "claude" });
+  expect(state().cards.at(-1)).toMatchObject({
+    text: "Xong.",
+    provider: "claude",
+    defaultModel: "claude-opus-5-5",
+  });
   expect(state().runs.get("r")?.entries).toMatchObject([
     { type: "note", text: "Mình xem." },
     { type: "step", target: "gia.md", state: "done" },

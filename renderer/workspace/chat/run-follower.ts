@@ -3,7 +3,7 @@ import { isReadablePlan } from "@app/shared/ipc/formats";
 import type { ErrorEvent, RunEvent, RunStatus } from "@app/shared/runs/run-events";
 import { findRunMode } from "@app/shared/runs/run-modes";
 import { isMergeRun, type ChatCore } from "./chat-core.ts";
-import type { CardContent, RunRecord, TranscriptCard } from "./chat-state.ts";
+import type { AnswerCaption, CardContent, RunRecord, TranscriptCard } from "./chat-state.ts";
 import { mergeContextMeter } from "./context-reading.ts";
 import type { PythonOffer } from "./python-offer.ts";
 import { createRunBuffer } from "./run-buffer.ts";
@@ -58,13 +58,19 @@ export function createRunFollower(core: ChatCore, python: PythonOffer, onSuccess
     else afterAnswer.set(runId, [...(afterAnswer.get(runId) ?? []), card]);
   }
 
+  /** An account's usual model is not known before its first run, which names it. */
+  function captionOf(runId: string): AnswerCaption {
+    const { caption, model } = about(runId);
+    return caption && model !== undefined ? { defaultModel: model, ...caption } : { ...caption };
+  }
+
   /** Answers the run's last words. */
   function closeRun(runId: string, status: RunStatus, { handoffBlock, postBlocks }: Blocks = {}) {
     if (hasEnded(runId)) return "";
     const blocks = [...(handoffBlock === undefined ? [] : [handoffBlock]), ...(postBlocks ?? [])];
     const text = answerText(transcript.run(runId)?.pending ?? "", blocks);
     transcript.updateRun(runId, (run) => ended(run, status));
-    const answer = { kind: "text", runId, text, ...about(runId).caption } as const;
+    const answer = { kind: "text", runId, text, ...captionOf(runId) } as const;
     if (text !== "") transcript.addBefore(answer, (card) => isFailure(card, runId));
     transcript.add(...(afterAnswer.get(runId) ?? []));
     afterAnswer.delete(runId);
