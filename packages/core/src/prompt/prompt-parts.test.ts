@@ -59,11 +59,12 @@ test("the guide note refuses what could pass for another line", () => {
     expect(() => productGuideNote({ ...input, productName })).toThrow("guide_note_input");
 });
 
-test("a chat in a copy is not told of the team, and the app's own chats are told nothing", () => {
+test("a chat hands work only to a team that can take it, and the app's own chats are told nothing", () => {
   expect(chatRunNote({ internal: true }, "x-team", "guide")).toBeNull();
   expect(chatRunNote({ copy: { folder: "c" }, statusNote: "s" }, "x-team")).not.toMatch(
     /x-team|\ns$/,
   );
+  expect(chatRunNote({ noTeam: true }, "x-team")).not.toMatch(/the team/);
   const note = chatRunNote({ statusNote: "status" }, "x-team", "guide");
   expect(note).toMatch(/x-team[^]*x-rule[^]*\n\nstatus\n\nguide$/);
 });

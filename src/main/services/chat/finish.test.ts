@@ -141,6 +141,7 @@ test.each<[string, TeamStateName, readonly string[]]>([
   await send("x");
   await idle(chat);
   expect(started[0]!.options).toMatchObject({ access: "read-only" });
+  expect(started[0]!.runner.noTeam).toBeUndefined();
   expect(savePoints).toEqual([]);
   expect(notices().map(({ type }) => type)).toEqual([...told, "busy"]);
 });

@@ -85,6 +85,7 @@ test("the next message goes on with the conversation, in the folder where it beg
     undefined,
     undefined,
   ]);
+  expect(started[0]!.runner).toEqual({ internal: false, noTeam: true, modeRequired: true });
   expect((await history.read("p", id)).filter(({ type }) => type === "user")).toHaveLength(4);
 });
 

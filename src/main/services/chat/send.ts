@@ -121,6 +121,7 @@ export function createSend(deps: ChatDeps, live: LiveChats): IpcHandler<"chat.se
       runnerOptions: {
         internal: kind.internal,
         ...(isCopy && { copy: { folder } }),
+        ...(!deps.team && { noTeam: true }),
         ...(statusNote !== undefined && { statusNote }),
         ...(kind.hasRunMode && { modeRequired: true }),
       },
