@@ -81,13 +81,19 @@ interface Collected {
 
 async function collect(handle: SpawnHandle, timeoutMs: number | undefined): Promise<Collected> {
   const lines: string[] = [];
-  const ended = readToEnd(handle, lines);
-  const result = (code: number | null, timedOut: boolean): RunResult => ({
-    code,
-    lines: [...lines],
-    stderr: handle.stderr(),
-    timedOut,
-  });
+  let answered = false;
+  const readToEnd = async (): Promise<number | null> => {
+    for await (const line of handle.lines) {
+      if (answered) break; // a survivor may print for as long as it lives
+      lines.push(line);
+    }
+    return handle.exit;
+  };
+  const ended = readToEnd();
+  const result = (code: number | null, timedOut: boolean): RunResult => {
+    answered = true;
+    return { code, lines, stderr: handle.stderr(), timedOut };
+  };
   if (timeoutMs === undefined) return { result: result(await ended, false) };
 
   if (await settlesWithin(ended, timeoutMs)) return { result: result(await ended, false) };
@@ -105,11 +111,6 @@ async function collect(handle: SpawnHandle, timeoutMs: number | undefined): Prom
     result: result(code, true),
     ...(killFailure ? { killFailure } : {}),
   };
-}
-
-async function readToEnd(handle: SpawnHandle, lines: string[]): Promise<number | null> {
-  for await (const line of handle.lines) lines.push(line);
-  return handle.exit;
 }
 
 async function settlesWithin(work: Promise<unknown>, ms: number): Promise<boolean> {
