@@ -35,7 +35,8 @@ async function exportedPath(reg: string, key: string, run: Run): Promise<string>
   } catch {
     return ""; // the other key may still answer; when neither does, the caller hears of it
   } finally {
-    await rm(folder, { recursive: true, force: true });
+    // A virus scanner may hold the new file for a moment; the value is read by now.
+    await rm(folder, { recursive: true, force: true, maxRetries: 5 }).catch(() => {});
   }
 }
 

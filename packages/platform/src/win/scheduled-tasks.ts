@@ -54,7 +54,8 @@ export function createTaskPort(env: Env, options: TaskPortOptions = {}): TaskPor
         const { code } = await call("/Create", "/XML", file, "/TN", spec.name, "/F");
         if (code !== 0) throw new TaskError(code);
       } finally {
-        await rm(file, { force: true });
+        // The scheduler has answered by now: a file that cannot go must not turn that around.
+        await rm(file, { force: true }).catch(() => {});
       }
     },
     query: async (name) => {
