@@ -21,7 +21,8 @@ export function pythonCandidates(env: Env, files: Files = realFs): PythonCandida
 
   const seen = new Set<string>();
   return [...plain, ...launchers].filter(({ exe, args }) => {
-    if (!isFullyQualified(exe) || isStoreAliasPath(exe, env, files) || !files.isFile(exe))
+    // Most candidates are not there: only the others are worth following their links.
+    if (!isFullyQualified(exe) || !files.isFile(exe) || isStoreAliasPath(exe, env, files))
       return false;
     const key = `${resolveForCompare(exe, files).toLowerCase()}|${args.join(" ")}`;
     if (seen.has(key)) return false;
