@@ -108,6 +108,7 @@ const INTERNAL_MESSAGES = [
   "screenshot_outside",
   "screenshot_path",
   "template_content_invalid",
+  "template_list_invalid",
   "timeout",
   "wake_provider_invalid",
 ] as const;

@@ -1,6 +1,7 @@
 import { IpcHandlerError } from "@app/shared/ipc/errors";
-import { isRecord } from "@app/shared/ipc/guard-kit";
 import type { Logger } from "@app/shared/log";
+import type { SecretsFile } from "@app/shared/persisted/files/secrets";
+import { parseRow } from "@app/shared/persisted/registry";
 import type { ProtectedStorage } from "@app/shell/shell";
 import { writeJsonAtomic } from "../store/atomic-write.ts";
 import { readJson } from "../store/read-json.ts";
@@ -11,22 +12,10 @@ import type { SecretStore } from "./secret-store.ts";
 /** Tells people to paste the key again: this computer can no longer read the saved one. */
 const SECRET_UNREADABLE_KEY = "publish.error.secret_unreadable";
 
-interface SecretsFile {
-  readonly version: 1;
-  /** Encrypted values as Base64, by name. */
-  readonly values: Readonly<Record<string, string>>;
-}
-
 const EMPTY: SecretsFile = { version: 1, values: {} };
 
-function isSecretsFile(value: unknown): value is SecretsFile {
-  return (
-    isRecord(value) &&
-    value.version === 1 &&
-    isRecord(value.values) &&
-    Object.values(value.values).every((text) => typeof text === "string")
-  );
-}
+const isSecretsFile = (value: unknown): value is SecretsFile =>
+  parseRow("P15", value, { key: null }).ok;
 
 /** The only reader and writer of the file. Values never reach the log. */
 export function createSafeStorageSecrets(
