@@ -1,3 +1,4 @@
+import { cutUnits } from "@app/shared/cut-text";
 import { isRecord } from "@app/shared/ipc/guard-kit";
 import type {
   ContextEvent,
@@ -24,7 +25,13 @@ import {
   textOf,
 } from "./run-parser.ts";
 import type { JsonRecord, ParserOptions, RunParser } from "./run-parser.ts";
-import { commandDescription, commandTarget, relativeTarget, urlHost } from "./tool-target.ts";
+import {
+  commandDescription,
+  commandTarget,
+  liesIn,
+  relativeTarget,
+  urlHost,
+} from "./tool-target.ts";
 
 const TOOL_KINDS: ReadonlyMap<string, ToolKind> = new Map([
   ...["Read", "Grep", "Glob", "LS", "NotebookRead"].map((name) => [name, "read"] as const),
@@ -51,7 +58,7 @@ interface TodoItem {
 }
 
 const todoText = (value: unknown): string =>
-  textOf(value).replace(/\s+/g, " ").trim().slice(0, TODO_TEXT_MAX).trim();
+  cutUnits(textOf(value).replace(/\s+/g, " ").trim(), TODO_TEXT_MAX).trim();
 const todoState = (status: unknown): TodoState => TODO_STATES[textOf(status)] ?? "pending";
 /** An id told as a text or as a number. */
 const idText = (value: unknown): string => (typeof value === "number" ? `${value}` : textOf(value));
@@ -240,7 +247,7 @@ export function createParser(options?: ParserOptions): RunParser {
 
   /** In plan mode the AI first writes its plan into the account's folder: nothing of the project changes. */
   const isPlanFile = (path: string): boolean =>
-    options?.home !== undefined && relativeTarget(path, options.home).startsWith("plans/");
+    options?.home !== undefined && liesIn(path, `${options.home}/plans`);
 
   const toolCall = (part: JsonRecord): readonly RunEvent[] => {
     const name = textOf(part.name);

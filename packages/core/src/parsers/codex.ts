@@ -23,7 +23,8 @@ export function parseResetAt(text: string, now: number = Date.now()): string | n
   if (monthName === undefined) {
     const today = new Date(now);
     today.setHours(hour, minute, 0, 0);
-    if (today.getTime() <= now) today.setDate(today.getDate() + 1);
+    // The seconds are left out: a limit that ends within this minute is no day away.
+    if (today.getTime() + 60_000 <= now) today.setDate(today.getDate() + 1);
     return today.toISOString();
   }
   const month = MONTHS.indexOf(monthName.slice(0, 3).toLowerCase());

@@ -73,8 +73,9 @@ test.each([
   ["try again at Jan 5th, 2027 13:05 am", null],
   ["try again at 3:19 AM.", new Date(2027, 1, 2, 3, 19)],
   ["try again at 11:19 PM.", new Date(2027, 1, 1, 23, 19)],
+  ["try again at 12:00 PM.", new Date(2027, 1, 1, 12, 0)],
 ])("%s", (text, at) => {
-  const now = new Date(2027, 1, 1, 12, 0).getTime();
+  const now = new Date(2027, 1, 1, 12, 0, 5).getTime();
   expect(parseResetAt(text, now)).toBe(at?.toISOString() ?? null);
 });
 
@@ -93,6 +94,18 @@ test("unreadable lines are told once, and the run goes on", () => {
     sessionId: "s",
   });
   expect(parser.end(1, "")).toEqual([]);
+});
+
+test.each([
+  ["/home/an/.claude/plans/shop.md", []],
+  ["/work/shop/plans/shop.md", ["plans/shop.md"]],
+  ["plans/shop.md", ["plans/shop.md"]],
+])("a plan written to %s is told as edits of %j", (file_path, targets) => {
+  const parser = claude.createParser({ structuredOutput: false, home: "/home/an/.claude" });
+  parser.push(line({ type: "system", subtype: "init", cwd: "/work/shop" }));
+  const content = [{ type: "tool_use", id: "t", name: "Write", input: { file_path } }];
+  const events = parser.push(line({ type: "assistant", message: { content } }));
+  expect(events).toEqual(targets.map((target) => ({ type: "tool_call", kind: "edit", target })));
 });
 
 test("a to-do list written whole keeps its first twenty sound items", () => {

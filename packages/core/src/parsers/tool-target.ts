@@ -1,6 +1,12 @@
+import { cutUnits } from "@app/shared/cut-text";
+
 const COMMAND_TARGET_MAX = 120;
 
 const slashed = (path: string): string => path.replaceAll("\\", "/");
+
+/** False for a relative path, wherever it leads. */
+export const liesIn = (path: string, folder: string): boolean =>
+  relativeTarget(path, folder) !== slashed(path);
 
 /** The path as seen from the run's folder; whole when it lies elsewhere. */
 export function relativeTarget(path: string, cwd?: string): string {
@@ -14,12 +20,12 @@ export function relativeTarget(path: string, cwd?: string): string {
   return fold(target).startsWith(`${fold(folder)}/`) ? target.slice(folder.length + 1) : target;
 }
 
-export const commandTarget = (command: string): string => command.slice(0, COMMAND_TARGET_MAX);
+export const commandTarget = (command: string): string => cutUnits(command, COMMAND_TARGET_MAX);
 
 /** The AI's own words on a command, on one line; null when there are none. */
 export function commandDescription(value: unknown): string | null {
   if (typeof value !== "string") return null;
-  return value.replace(/\s+/g, " ").trim().slice(0, COMMAND_TARGET_MAX) || null;
+  return cutUnits(value.replace(/\s+/g, " ").trim(), COMMAND_TARGET_MAX) || null;
 }
 
 export function urlHost(url: string): string {
