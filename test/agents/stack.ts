@@ -17,7 +17,7 @@ import { approvalPipePath } from "@app/platform/pipes";
 import { createProcessProbe } from "@app/platform/process-probe";
 import type { ApprovalEvent } from "@app/shared/ipc/events";
 import type { SafetyPreset } from "@app/shared/ipc/formats";
-import type { Adapter, Adapters, RunOptions } from "@app/shared/runs/adapter";
+import type { Adapters, RunOptions } from "@app/shared/runs/adapter";
 import type { ProviderId, RunEvent } from "@app/shared/runs/run-events";
 import { collect } from "../adapters/world.ts";
 import type { World } from "../adapters/world.ts";
@@ -60,15 +60,10 @@ export async function createStack(world: World, preset: SafetyPreset = "balanced
     },
     { profiles: { get: profile }, log, cliModel: nothing, supportedEfforts: nothing },
   );
-  const tapped = (provider: ProviderId): Adapter =>
-    tapContext(chosen[provider], provider, {
-      folderOf: async (id) => (await profile(id)).folder,
-      log,
-    });
   const adapters: Adapters = {
-    claude: tapped("claude"),
-    codex: tapped("codex"),
-    antigravity: tapped("antigravity"),
+    claude: tapContext(chosen.claude),
+    codex: tapContext(chosen.codex),
+    antigravity: tapContext(chosen.antigravity),
   };
 
   const runner = (project: RunProject = { root: world.project }) => {

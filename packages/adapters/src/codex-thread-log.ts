@@ -3,6 +3,7 @@ import { homedir } from "node:os";
 import { join } from "node:path";
 import { countOf, isWholeBetween, parseRecord, recordOf } from "@app/core/parsers/run-parser";
 import type { JsonRecord, SpentTokens } from "@app/core/parsers/run-parser";
+import { isRecord } from "@app/shared/ipc/guard-kit";
 import type { ContextEvent } from "@app/shared/runs/run-events";
 
 const TAIL_BYTES = 2 * 1024 * 1024;
@@ -57,7 +58,7 @@ async function lastTokenCount(
       if (!line.includes('"token_count"')) continue;
       const { type, payload } = parseRecord(line) ?? {};
       const { type: kind, info } = recordOf(payload);
-      if (type === "event_msg" && kind === "token_count" && info !== null) return recordOf(info);
+      if (type === "event_msg" && kind === "token_count" && isRecord(info)) return info;
     }
     return null;
   } catch {

@@ -97,11 +97,7 @@ export function wireAgents(core: Core, later: Later) {
 
   const folderOf = async (profileId: string) => (await registry.get(profileId)).folder;
   const tapped = (provider: ProviderId): Adapter =>
-    tapContext(
-      tapRuns(modelled[provider], provider, { quota: snapshots, folderOf, log }),
-      provider,
-      { folderOf, log },
-    );
+    tapContext(tapRuns(modelled[provider], provider, { quota: snapshots, folderOf, log }));
   const adapters: Adapters = {
     claude: tapped("claude"),
     codex: tapped("codex"),

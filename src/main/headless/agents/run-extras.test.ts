@@ -1,6 +1,7 @@
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import type { RunOptions } from "@app/shared/runs/adapter";
 import type { RunEvent } from "@app/shared/runs/run-events";
 import type { SafetyPreset } from "@app/shared/ipc/formats";
 import { createPythonFailureTracker } from "@app/shared/runs/python-failure";
@@ -16,6 +17,15 @@ import { eventsOf, fakeAdapters, finished, lineLog } from "./testing/fake-run.ts
 let dir = "";
 beforeEach(() => void (dir = mkdtempSync(join(tmpdir(), "run-extras-"))));
 afterEach(() => rmSync(dir, { recursive: true, force: true }));
+
+const options: RunOptions = {
+  provider: "antigravity",
+  profileId: "x",
+  role: "builder",
+  access: "edit",
+  cwd: ".",
+  prompt: "",
+};
 
 test("a task keeps its modes, and comes back from a plan to where it was", async () => {
   let preset: SafetyPreset = "safe";
@@ -42,49 +52,16 @@ test("a task keeps its modes, and comes back from a plan to where it was", async
   await expect(modes.set(...on, "fullAccess")).rejects.toThrow("run_modes_unknown_mode");
 });
 
-test("Codex's own figures of the context count", async () => {
-  const thread = "0199-thread";
-  const day = join(dir, "sessions", "2026", "06", "01");
-  mkdirSync(day, { recursive: true });
-  const line = (payload: object) => JSON.stringify({ type: "event_msg", payload });
-  const counts = { model_context_window: 200_000, last_token_usage: { input_tokens: 1_234 } };
-  writeFileSync(
-    join(day, `rollout-x-${thread}.jsonl`),
-    [line({ type: "token_count", info: counts }), line({ type: "task_started" }), "{"].join("\n"),
-  );
+test("a figure of the context tells when it was taken", async () => {
   const events: readonly RunEvent[] = [
-    { type: "run_started", sessionId: thread, provider: "codex" },
     { type: "context", usedTok: 9 },
-    finished,
+    { type: "context", usedTok: 9, at: "2026-06-01T00:00:00Z" },
   ];
-  const { log, lines } = lineLog();
-  const tap = (folder: string | null) =>
-    tapContext(fakeAdapters(events).adapters.codex, "codex", {
-      folderOf: async () => folder,
-      log,
-      now: () => 0,
-    });
-  const at = "1970-01-01T00:00:00.000Z";
-  const options = {
-    provider: "codex",
-    profileId: "x",
-    role: "builder",
-    access: "edit",
-    cwd: dir,
-    prompt: "",
-  } as const;
-  expect((await eventsOf(tap(dir).startRun(options)))[1]).toEqual({
-    type: "context",
-    usedTok: 1_234,
-    windowTok: 200_000,
-    at,
-  });
-  expect((await eventsOf(tap(null).startRun(options)))[1]).toEqual({
-    type: "context",
-    usedTok: 9,
-    at,
-  });
-  expect(lines).toEqual(["context_tap_failed NoRollout"]);
+  const adapter = tapContext(fakeAdapters(events).adapters.antigravity, () => 0);
+  expect(await eventsOf(adapter.startRun(options))).toEqual([
+    { type: "context", usedTok: 9, at: "1970-01-01T00:00:00.000Z" },
+    events[1],
+  ]);
 });
 
 test("Codex gets the sandbox that works, unless the user has chosen one", async () => {
@@ -151,14 +128,6 @@ test("two runs at a time, on the whole computer; dead holders are passed over", 
 
   const { adapters, started } = fakeAdapters();
   const adapter = withMachineSlots(adapters.antigravity, mine);
-  const options = {
-    provider: "antigravity",
-    profileId: "x",
-    role: "builder",
-    access: "edit",
-    cwd: dir,
-    prompt: "",
-  } as const;
   const stopped = adapter.startRun(options);
   const ended = eventsOf(stopped);
   await stopped.interrupt();
