@@ -65,7 +65,7 @@ try {
     await program.event((event) => event.kind === "run" && event.runId === runId);
     const time = performance.now() - begun;
     await program.ended(runId);
-    while (program.chat.busy(project.id)) await new Promise((resolve) => setTimeout(resolve, 1));
+    await program.idle();
     return time;
   }
 

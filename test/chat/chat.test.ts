@@ -29,8 +29,8 @@ function place(scenarios: ToolSettings["scenarios"] = {}) {
   return {
     root,
     tools,
-    start: async (changes?: Parameters<typeof startProgram>[1]) => {
-      const program = await startProgram(root, changes);
+    start: async () => {
+      const program = await startProgram(root);
       open.add(program);
       return program;
     },
@@ -156,10 +156,10 @@ test("a careful mode asks first, and a stopped run keeps what it did", async () 
   const approval = await program.event(({ kind }) => kind === "approval");
   if (approval.kind !== "approval") throw new Error("nobody asked");
   expect([approval.runId, existsSync(join(path, "menu.md"))]).toEqual([asked.runId, false]);
-  await program.approvals.answer(approval.requestId, true);
+  await program.ask("chat.answerApproval", { requestId: approval.requestId, allow: true });
   expect(await program.ended(asked.runId)).toMatchObject({ event: { status: "success" } });
   expect(readFileSync(join(path, "menu.md"), "utf8")).toBe(first.text);
-  await expect.poll(() => program.chat.activeCount(), soon).toBe(0);
+  await program.idle();
 
   const stay = await program.ask("chat.send", { ...codex, projectId, text: "[[stay]]" });
   await program.event(

@@ -5,7 +5,8 @@ const [root = "", projectId = "", text = ""] = process.argv.slice(2);
 const program = await startProgram(root);
 const message = { projectId, profileId: "codex:default", text, attachments: [] };
 await program.ask("chat.send", message);
-const { id: taskId } = await program.store.ensureMain(projectId);
+const { tasks } = await program.ask("tasks.list", { projectId });
+const taskId = tasks[0]!.id;
 const isDone = async () => {
   const { records } = await program.ask("tasks.history", { projectId, taskId });
   return records.some((record) => record.type === "run" && record.event.type === "tool_result");

@@ -1,60 +1,49 @@
 import { mkdirSync } from "node:fs";
-import { delimiter, join, resolve } from "node:path";
-import { createAdapter } from "@app/adapters/adapter";
-import type { AdapterDeps } from "@app/adapters/deps";
-import { ruleBlockTag, teamBlockTag } from "@app/core/prompt/block-tags";
+import { delimiter, join } from "node:path";
 import { createMessages } from "@app/main/brand/messages";
-import { createApprovalBridge } from "@app/main/approval/bridge";
-import { createApprovalRegistry } from "@app/main/approval/registry";
-import type { RunnerDeps } from "@app/main/headless/agents/project-runner";
-import { createRunModes } from "@app/main/headless/agents/run-modes";
-import { createHeadlessProfiles } from "@app/main/headless/agents/profiles";
-import { createFileStore } from "@app/main/headless/files/file-store";
-import { createJsonProfileStore } from "@app/main/headless/files/profile-store";
-import { createChatGit } from "@app/main/headless/git/chat-git";
+import { loadBrand } from "@app/main/brand/pack";
 import { dispatch } from "@app/main/ipc/frame";
+import { createLogger } from "@app/main/log/logger";
 import { persistedWriter } from "@app/main/persisted/accepted-grants";
 import { attempt } from "@app/main/persisted/writer-lock";
-import { createApprovalRules } from "@app/main/services/approvals/approval-rules";
-import { createChat } from "@app/main/services/chat/chat";
-import type { ChatDeps } from "@app/main/services/chat/chat";
-import { createChatRunner } from "@app/main/services/chat/chat-runner";
-import { createChatHistory } from "@app/main/services/chat/history";
-import { createProjectHandlers } from "@app/main/services/projects/project-handlers";
-import { createProjectRepo } from "@app/main/services/projects/project-repo";
-import { createRulesStore } from "@app/main/services/projects/rules-store";
-import { createProjectsService } from "@app/main/services/projects/projects";
-import { createNodeFileStore } from "@app/main/services/store/node-file-store";
-import { createTaskStore } from "@app/main/services/tasks/task-store";
-import { createTasksApi } from "@app/main/services/tasks/tasks-api";
-import type { TasksApi } from "@app/main/services/tasks/tasks-api";
-import { createPlatform } from "@app/platform/platform";
-import { approvalPipePath } from "@app/platform/pipes";
-import { createProcessProbe, machineStartedAt } from "@app/platform/process-probe";
+import { createEventBus } from "@app/main/start/event-bus";
+import type { DesktopPorts } from "@app/main/window/desktop-ports";
+import { createApp } from "@app/main/wire/app";
 import type { IpcChannel, IpcData, IpcRequest } from "@app/shared/ipc/channels";
 import type { AppEvent } from "@app/shared/ipc/events";
-import type { LogFields, Logger } from "@app/shared/log";
-import { PROVIDERS } from "@app/shared/runs/run-events";
-import type { Adapters } from "@app/shared/runs/adapter";
+import type { LogFields } from "@app/shared/log";
 
-const checkout = resolve(import.meta.dirname, "../..");
-const brand = { appId: "workbench.test", productName: "Work Bench" };
-const COMPANY = "Acme";
-const teamTag = teamBlockTag(COMPANY);
+/** Where tests are started; this file may lie elsewhere, built into a program of its own. */
+const checkout = process.cwd();
+const brand = {
+  ...loadBrand(join(checkout, "brand")),
+  appId: "workbench.test",
+  productName: "Work Bench",
+  companyName: "Acme",
+};
 const TEXTS = {
   "savePoints.chat.before": "Trước khi AI làm",
   "savePoints.chat.after": "AI làm: {request}",
-  "folders.loose.dir": "Việc lẻ",
-  "folders.loose.name": "Việc",
+};
+
+/** Somebody at a computer without a screen: nothing is picked, opened or shown. */
+const desktop: Partial<DesktopPorts> = {
+  secrets: {
+    available: () => true,
+    encrypt: (text) => Buffer.from(text),
+    decrypt: (bytes) => Buffer.from(bytes).toString(),
+  },
+  mainWindow: () => undefined,
+  notification: () => false,
 };
 
 export type Program = Awaited<ReturnType<typeof startProgram>>;
 
 /**
- * The projects, tasks and chats as the program puts them together, over the folder `data` of a root.
- * The AI tools are those in its folder `tools`.
+ * The program without its window, over the folder `data` of a root. The AI tools are those in its
+ * folder `tools`.
  */
-export async function startProgram(root: string, changes: Partial<ChatDeps> = {}) {
+export async function startProgram(root: string) {
   const [data, workspace, home] = ["data", "workspace", "home"].map((name) => join(root, name)) as [
     string,
     string,
@@ -66,158 +55,39 @@ export async function startProgram(root: string, changes: Partial<ChatDeps> = {}
   persistedWriter(lock.grant);
 
   const logged: (LogFields & { readonly event: string })[] = [];
-  const write = (event: string, fields: LogFields = {}) => void logged.push({ event, ...fields });
-  const log: Logger = { info: write, warn: write, error: write };
+  const log = createLogger({
+    dir: join(data, "logs"),
+    tap: (event, fields) => void logged.push({ event, ...fields }),
+  });
   const events: AppEvent[] = [];
-  const listeners = new Set<() => void>();
-  const emit = (event: AppEvent) => {
-    events.push(event);
-    for (const listener of listeners) listener();
-  };
+  const bus = createEventBus({ page: () => undefined, log: () => log, strict: true });
+  bus.subscribe((event) => void events.push(event));
 
-  const env = {
-    ...process.env,
-    PATH: [join(root, "tools"), process.env.PATH].join(delimiter),
-    HOME: home,
-    XDG_CONFIG_HOME: "",
-  };
-  const platform = createPlatform({ brand, env });
-  const { registry, forAdapters } = createHeadlessProfiles({
-    store: createJsonProfileStore(join(data, "profiles.json")),
-    log,
-  });
-  const files = createFileStore();
-  const secrets = {
-    get: async () => null,
-    set: async () => {},
-    delete: async () => {},
-    names: async () => [],
-  };
-  const adapterDeps: AdapterDeps = {
-    platform,
-    profiles: forAdapters,
-    envPorts: { files, secrets, log },
-    log,
-    toolCwd: data,
-  };
-  const adapters = Object.fromEntries(
-    PROVIDERS.map((provider) => [provider, createAdapter(provider, adapterDeps)]),
-  ) as unknown as Adapters;
-  const lockPorts = {
-    files,
-    processes: createProcessProbe(),
-    clock: { now: () => Date.now() },
-    machineStartedAt,
-    log,
-  };
-
-  const messages = createMessages([TEXTS]);
-  let tasksApi: TasksApi | undefined;
-  const announce = (projectId: string, taskId: string) => tasksApi?.announce(projectId, taskId);
-  const store = createTaskStore({
-    file: join(data, "tasks.json"),
-    log,
-    changed: (projectId, { id }, gone) => (gone ? undefined : announce(projectId, id)),
-  });
-  const history = createChatHistory({ dir: join(data, "chats"), log });
-  const repo = createProjectRepo({ platform, brand, files, log });
-  const projects = createProjectsService({
-    internalProject: () => null,
-    // The system's temporary folders are no place for projects, except for these.
-    platform: {
-      ...platform,
-      paths: { ...platform.paths, isSafeProjectRoot: () => true },
-    },
-    workspaceDir: async () => workspace,
-    registryFile: join(data, "projects.json"),
-    templatesDir: join(checkout, "templates"),
-    brandDir: join(checkout, "brand"),
-    locale: "vi",
+  const app = createApp({
     brand,
-    secrets,
-    picker: { pickFolder: async () => null },
-    files: createNodeFileStore(),
-    messages,
-    log,
-  });
-
-  const approvals = createApprovalRegistry();
-  const rules = createApprovalRules({ file: join(data, "approval-rules.json"), log });
-  const preset = async () => "balanced" as const;
-  const runnerDeps: RunnerDeps = {
-    adapters,
-    appFolder: ".workbench",
-    preset,
-    approvals,
-    newBridge: ({ cwd, ...more }) =>
-      createApprovalBridge({
-        ...more,
-        projectRoot: cwd,
-        pipePath: (token) => approvalPipePath(brand.appId, token),
-        home,
-        tempDirs: [],
-        preset,
-        rules,
-        emit,
-        log,
-      }),
-    approvalScript: () => ({
-      exe: process.execPath,
-      script: join(checkout, "approval", "approver.mjs"),
-    }),
-    memory: lockPorts,
-    log,
-  };
-  const chat = createChat({
-    getProject: (id) => projects.get(id),
-    isAdopting: (id) => projects.isAdopting(id),
-    ensureRepo: ({ path }) => repo.ensure(path),
-    registry,
-    runner: createChatRunner({ runs: runnerDeps, teamTag }),
-    teamTag,
-    rules: {
-      tag: ruleBlockTag(COMPANY),
-      store: createRulesStore({ appFolder: ".workbench", log }),
+    programDir: checkout,
+    appDataDir: data,
+    build: { version: "0.0.0", buildId: "" },
+    env: {
+      ...process.env,
+      PATH: [join(root, "tools"), process.env.PATH].join(delimiter),
+      HOME: home,
+      XDG_CONFIG_HOME: "",
     },
-    runModes: createRunModes({ preset }),
-    appFolder: ".workbench",
-    git: (folder) => createChatGit(platform, folder),
-    lock: lockPorts,
-    messages,
-    tasks: { store, history, changed: announce },
-    emit,
+    desktop: desktop as DesktopPorts,
+    messages: createMessages([TEXTS, brand.messages[brand.defaultLocale] ?? {}]),
+    emit: bus.emit,
     log,
-    ...changes,
-  });
-  tasksApi = createTasksApi({
-    store,
-    history,
-    archive: history,
-    running: chat.running,
-    runningProjects: chat.runningProjects,
-    activeRuns: chat.taskRuns,
-    projectExists: async (id) => (await projects.get(id)) !== null,
-    isLoose: async (id) => (await projects.get(id))?.loose === true,
-    hiddenProjects: () => projects.hiddenIds(),
-    emit,
-    log,
-  });
-  const handlers = {
-    ...createProjectHandlers({
-      projects,
-      looseTasks: store,
-      activity: {
-        copyTasks: async () => [],
-        chatRuns: chat.running,
-        teamActive: () => false,
-        previewRunning: () => false,
-        heldPosts: async () => 0,
+    // The system's temporary folders are no place for projects, except for these.
+    wrapPlatform: (platform) => ({
+      ...platform,
+      paths: {
+        ...platform.paths,
+        defaultWorkspace: () => workspace,
+        isSafeProjectRoot: () => true,
       },
-      log,
     }),
-    ...tasksApi.handlers,
-    ...chat.handlers,
-  };
+  });
 
   /** Waits until one of the events that came, or come, is the one. */
   function event(isIt: (event: AppEvent) => boolean): Promise<AppEvent> {
@@ -225,26 +95,21 @@ export async function startProgram(root: string, changes: Partial<ChatDeps> = {}
       const look = () => {
         const found = events.find(isIt);
         if (!found) return;
-        listeners.delete(look);
+        stop();
         done(found);
       };
-      listeners.add(look);
+      const stop = bus.subscribe(look);
       look();
     });
   }
 
   return {
-    data,
-    workspace,
-    chat,
-    store,
     events,
     logged,
     event,
-    approvals,
     /** What the page would get; a refusal is thrown. */
     async ask<C extends IpcChannel>(channel: C, request: IpcRequest<C>): Promise<IpcData<C>> {
-      const answer = await dispatch(channel, request, handlers, log, true);
+      const answer = await dispatch(channel, request, app.handlers, log, true);
       if (!answer.ok) throw Object.assign(new Error(answer.error.code), answer.error);
       return answer.data as IpcData<C>;
     },
@@ -253,8 +118,12 @@ export async function startProgram(root: string, changes: Partial<ChatDeps> = {}
       event(
         (each) => each.kind === "run" && each.runId === runId && each.event.type === "run_finished",
       ),
+    /** Waits until all that follows the runs is done. */
+    async idle() {
+      while ((await app.busy()).chats > 0) await new Promise((resolve) => setTimeout(resolve, 1));
+    },
     async close() {
-      await chat.interruptAll();
+      await app.shutdown();
       await lock.grant.release();
     },
   };
