@@ -1,7 +1,7 @@
 import type { Handlers } from "@app/shared/ipc/channels";
 import type { ProjectView } from "@app/shared/ipc/projects";
 import { profileFailure } from "../accounts/profile-failure.ts";
-import { INTERNAL_PROJECT_IDS } from "../tasks/internal-projects.ts";
+import { INTERNAL_PROJECT_IDS } from "../projects/internal-projects.ts";
 import { attachFile } from "./attachments.ts";
 import { changeDiff } from "./change-diff.ts";
 import { listFiles } from "./file-search.ts";

@@ -2,7 +2,7 @@ import { COMPANY_PROJECT_ID } from "@app/shared/company/business";
 import { stagePack } from "@app/shared/company/stage-packs";
 import type { ChatSendRequest } from "@app/shared/ipc/chat";
 import { POSTING_PROJECT_ID } from "@app/shared/publish/posting-workspace";
-import { INTERNAL_PROJECT_IDS } from "../tasks/internal-projects.ts";
+import { INTERNAL_PROJECT_IDS } from "../projects/internal-projects.ts";
 import { badRequest, chatRefusal } from "./refusal.ts";
 
 /** What a message asks for, as far as its request alone tells. */

@@ -1,6 +1,6 @@
 import type { Handlers } from "@app/shared/ipc/channels";
 import type { HeldRunMode } from "@app/shared/ipc/chat";
-import { INTERNAL_PROJECT_IDS } from "../tasks/internal-projects.ts";
+import { INTERNAL_PROJECT_IDS } from "../projects/internal-projects.ts";
 import type { ChatDeps } from "./ports.ts";
 import { badRequest } from "./refusal.ts";
 import { checkRunMode } from "./run-mode.ts";

@@ -3,7 +3,6 @@ import { IpcHandlerError } from "@app/shared/ipc/errors";
 import type { Blocker } from "@app/shared/ipc/errors";
 import type { TaskView } from "@app/shared/ipc/tasks";
 import type { Logger } from "@app/shared/log";
-import { swallow } from "../../log/describe-error.ts";
 import { inFolderQueue } from "./folder-queue.ts";
 import type { LooseTasks, ProjectsService } from "./projects.ts";
 import { refusal } from "./refusal.ts";
@@ -22,8 +21,8 @@ export interface ProjectHandlerDeps {
   readonly projects: ProjectsService;
   readonly looseTasks: LooseTasks;
   readonly activity: ProjectActivity;
-  /** Opens a folder with the system; missing where there is no desktop. */
-  readonly openPath?: (path: string) => Promise<void>;
+  /** Opens a folder with the system. */
+  readonly openPath: (path: string) => Promise<void>;
   readonly log: Logger;
 }
 
@@ -32,7 +31,7 @@ const IDS_MAX = 20;
 const MERGING: ReadonlySet<string> = new Set(["waiting", "merging", "resolving", "needsUser"]);
 
 export function createProjectHandlers(deps: ProjectHandlerDeps): Handlers<"projects"> {
-  const { projects, openPath, log } = deps;
+  const { projects, openPath } = deps;
   return {
     "projects.list": async () => ({ projects: await projects.list() }),
     "projects.templates": async () => ({ templates: await projects.templates() }),
@@ -55,16 +54,14 @@ export function createProjectHandlers(deps: ProjectHandlerDeps): Handlers<"proje
     async "projects.remove"(request) {
       const { projectId } = request;
       await projects.remove(request, (id) => refuseWhileBusy(deps, id));
-      await inFolderQueue(() => projects.cleanupLoose(projectId)).catch((error) => {
-        swallow(log, "loose_cleanup_failed", error);
-      });
+      await inFolderQueue(() => projects.cleanupLoose(projectId));
       return {};
     },
 
     async "projects.reveal"({ projectId }) {
       const project = await projects.get(projectId);
       if (!project) throw refusal("errors.unknown");
-      await openPath?.(project.path).catch(() => Promise.reject(refusal("errors.unknown")));
+      await openPath(project.path).catch(() => Promise.reject(refusal("errors.unknown")));
       return {};
     },
   };

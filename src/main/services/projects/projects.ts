@@ -1,11 +1,10 @@
-import { COMPANY_PROJECT_ID } from "@app/shared/company/business";
 import { cleanTitle } from "@app/shared/clean-title";
 import type { IpcData, IpcRequest } from "@app/shared/ipc/channels";
 import type { ProjectView, TemplateView } from "@app/shared/ipc/projects";
-import { POSTING_PROJECT_ID } from "@app/shared/publish/posting-workspace";
 import { moveEnvToSecrets } from "./env-import.ts";
 import { isBigFolder } from "./folder-size.ts";
 import { createFromTemplate, templateNeeds } from "./from-template.ts";
+import { INTERNAL_PROJECT_IDS } from "./internal-projects.ts";
 import { cleanupLoose, createLoose } from "./loose-projects.ts";
 import { createPickedFolders } from "./picked-folders.ts";
 import type { PickedFolder } from "./picked-folders.ts";
@@ -59,8 +58,6 @@ export interface ProjectsService {
   importEnv(projectId: string, accept: boolean): Promise<readonly string[]>;
 }
 
-const INTERNAL_IDS: ReadonlySet<string> = new Set([POSTING_PROJECT_ID, COMPANY_PROJECT_ID]);
-
 export function createProjectsService(deps: ProjectsDeps): ProjectsService {
   const { log, brandDir } = deps;
   const registry = createProjectRegistry(deps);
@@ -87,7 +84,7 @@ export function createProjectsService(deps: ProjectsDeps): ProjectsService {
     },
 
     whileListed: async (projectId, task) =>
-      INTERNAL_IDS.has(projectId)
+      INTERNAL_PROJECT_IDS.has(projectId)
         ? task()
         : registry.step(async () => {
             if (!(await listed(projectId))) throw refusal("projects.error.not_found");

@@ -5,7 +5,7 @@ import { IpcHandlerError } from "@app/shared/ipc/errors";
 import { TASK_TITLE_MAX } from "@app/shared/ipc/formats";
 import type { TaskRecord } from "@app/shared/persisted/files/tasks";
 import { errorName } from "../../log/error-name.ts";
-import { INTERNAL_PROJECT_IDS } from "./internal-projects.ts";
+import { INTERNAL_PROJECT_IDS } from "../projects/internal-projects.ts";
 import type { TasksApiDeps } from "./ports.ts";
 import { taskRefusal } from "./refusal.ts";
 import { liveView } from "./task-life.ts";
