@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync } from "node:fs";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { checkResponse } from "@app/shared/ipc/channels";
@@ -132,6 +132,10 @@ test("rules are added one after another, and a file that can't be read is not re
   mkdirSync(join(unread, ".app/rules.md"), { recursive: true }); // a folder: it is there, and no text
   const refused = await rules.change(unread, { op: "add", text: "a" });
   expect(refused).toEqual({ ok: false, code: "RULE_WRITE_FAILED" });
+  const old = scratchFolder();
+  put(old, { ".app/rules.md": "" });
+  writeFileSync(join(old, ".app/rules.md"), "- Gọi khách là chị", "utf16le");
+  expect(await rules.change(old, { op: "add", text: "a" })).toEqual(refused);
   const outside = createRulesStore({ appFolder: "../x", log: silentLog });
   expect(await outside.change(root, { op: "add", text: "a" })).toMatchObject({
     code: "RULE_NO_FOLDER",

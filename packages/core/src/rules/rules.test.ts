@@ -41,6 +41,7 @@ const forty = Array.from({ length: 40 }, (_, n) => `- r${n}\n`).join("");
 
 test.each([
   ["a secret is masked", null, add(" api_key=abc dùng "), "- api_key=*** dùng\n"],
+  ["written by an editor that marks its files", "\ufeff- a\r\n", remove("a"), ""],
   ["removed by the words that were masked", "- api_key=***\n", remove("api_key=abc"), ""],
   ["headings stay, blank lines go", "# My rules  \r\n\n- a\r\n", remove("a"), "# My rules\n"],
   ["there already", "- a\n", add("a"), "RULE_EXISTS"],

@@ -29,6 +29,7 @@ const isRuleLine = (line: string): boolean => /^- \S/.test(line);
 
 const filledLines = (text: string | null): readonly string[] =>
   (text ?? "")
+    .replace(/^\ufeff/, "") // some editors mark a file so
     .split("\n")
     .map((line) => line.trimEnd())
     .filter((line) => line !== "");

@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readFile, rm, stat } from "node:fs/promises";
+import { mkdir, mkdtemp, rm, stat } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { AdapterDeps, CodexSandboxDecision } from "@app/adapters/deps";
 import { probeCodexSandbox } from "@app/adapters/tool-commands";
@@ -6,9 +6,9 @@ import { isRecord } from "@app/shared/ipc/guard-kit";
 import type { EventLog } from "@app/shared/log";
 import type { RunProfile } from "@app/shared/runs/adapter";
 import { parse } from "smol-toml";
-import { isMissing } from "../../log/error-code.ts";
 import { codexAuthPath } from "../../services/accounts/login-email.ts";
 import { errorName } from "../../log/error-name.ts";
+import { readUtf8 } from "../files/read-utf8.ts";
 
 /** Has Codex write "probe.txt" into a folder from inside its newer sandbox. */
 export interface CodexSandboxProbe {
@@ -30,21 +30,11 @@ export interface CodexWindowsSandboxDeps {
   readonly env: Readonly<Record<string, string | undefined>>;
   readonly home: string;
   readonly log?: EventLog;
-  /** Null for a missing file; rejected with a `TypeError` for one that is not UTF-8. */
-  readonly readText?: (file: string) => Promise<string | null>;
+  readonly readText?: typeof readUtf8;
   readonly probe?: CodexSandboxProbe;
 }
 
 type Verdict = "mxc" | "unelevated";
-
-async function readUtf8(file: string): Promise<string | null> {
-  try {
-    return new TextDecoder("utf-8", { fatal: true }).decode(await readFile(file));
-  } catch (error) {
-    if (isMissing(error)) return null;
-    throw error;
-  }
-}
 
 /** Whether the user has chosen a sandbox. Throws for a text that is no TOML. */
 export function tomlSetsWindowsSandbox(text: string): boolean {

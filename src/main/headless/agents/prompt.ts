@@ -131,7 +131,10 @@ async function syncVoiceFiles(
       const file = files.join(root, name);
       const old = await files.readText(file);
       const text = applyBrandVoiceSection(old, voice);
-      if (text !== null && text !== old) await files.writeText(file, text);
+      if (text === null || text === old) continue;
+      // In another encoding: written back, it would lose what could not be read.
+      if (old?.includes("\ufffd")) throw new TypeError("not_utf8");
+      await files.writeText(file, text);
     } catch (error) {
       log.warn("headless.brand_voice_file_failed", { name: errorName(error) });
     }

@@ -94,6 +94,17 @@ test("a brand voice that cannot be read stays in the files", async () => {
   expect(disk["p/AGENTS.md"]).toBe(before);
 });
 
+test("an instruction file in another encoding is left as it is", async () => {
+  const unread = "Gi\ufffd b\ufffdn";
+  const preamble = { language: "Vietnamese", brandVoice: () => "Ấm áp" };
+  const { runner, disk } = setUp(undefined, { "p/CLAUDE.md": unread }, { preamble });
+  expect(await eventsOf(runner.start(chat))).toEqual([finished]);
+  expect(disk).toMatchObject({
+    "p/CLAUDE.md": unread,
+    "p/AGENTS.md": expect.stringContaining("Ấm"),
+  });
+});
+
 test.each<[Partial<RunOptions>, readonly string[]]>([
   [{ verbatim: true }, []],
   [{ access: "read-only" }, [QUESTION_LINE, DESCRIPTION_LINE]],

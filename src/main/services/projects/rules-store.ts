@@ -3,7 +3,8 @@ import { join } from "node:path";
 import { RULES_FILE, applyRuleChange, userRuleLines } from "@app/core/rules/user-rules";
 import type { RuleChange, RuleRefusal } from "@app/core/rules/user-rules";
 import type { Logger } from "@app/shared/log";
-import { errorCode, isMissing } from "../../log/error-code.ts";
+import { readUtf8 } from "../../headless/files/read-utf8.ts";
+import { errorCode } from "../../log/error-code.ts";
 import { writeTextAtomic } from "../store/atomic-write.ts";
 import { serialized } from "../store/serialized.ts";
 
@@ -41,7 +42,8 @@ export function createRulesStore({
       if (file === null) return { ok: false, code: "RULE_NO_FOLDER" };
       try {
         return await serialized(file, async () => {
-          const result = applyRuleChange(await currentText(file), change);
+          // A file that can't be read as it stands fails the change: else it would be replaced.
+          const result = applyRuleChange(await readUtf8(file), change);
           if (!result.ok) return result;
           await writeTextAtomic(file, result.text);
           const count = userRuleLines(result.text).length;
@@ -54,14 +56,4 @@ export function createRulesStore({
       }
     },
   };
-}
-
-/** A file that is there but can't be read fails the change: else one new rule would replace them all. */
-async function currentText(file: string): Promise<string | null> {
-  try {
-    return await readFile(file, "utf8");
-  } catch (error) {
-    if (isMissing(error)) return null;
-    throw error;
-  }
 }
