@@ -112,7 +112,8 @@ export function withMachineSlots(adapter: Adapter, slots: MachineSlots): Adapter
         if (run.interrupted()) return yield unstarted("interrupted");
         yield* run.follow(start());
       } finally {
-        await slot.release();
+        // The run has ended as it has: a slot that cannot be freed now is free after the next start.
+        await slot.release().catch(() => {});
       }
     });
   return {

@@ -136,6 +136,10 @@ test("two runs at a time, on the whole computer; dead holders are passed over", 
   expect(started).toEqual([]);
   await first!.release();
   expect(await waiting).toEqual([finished]);
+  const stuck = { ...mine, acquire: async () => ({ release: () => Promise.reject(new Error()) }) };
+  expect(await eventsOf(withMachineSlots(adapters.antigravity, stuck).startRun(options))).toEqual([
+    finished,
+  ]);
   expect(readdirSync(dir)).toEqual(["slot-1.lock"]);
   await mine.clear();
   expect(readdirSync(dir)).toEqual([]);
