@@ -14,7 +14,7 @@ import { persistedWriter } from "@app/main/persisted/accepted-grants";
 import { attempt } from "@app/main/persisted/writer-lock";
 import { createApprovalRules } from "@app/main/services/approvals/approval-rules";
 import { approvalPipePath } from "@app/platform/pipes";
-import { createProcessProbe } from "@app/platform/process-probe";
+import { createProcessProbe, machineStartedAt } from "@app/platform/process-probe";
 import type { ApprovalEvent } from "@app/shared/ipc/events";
 import type { SafetyPreset } from "@app/shared/ipc/formats";
 import type { Adapters, RunOptions } from "@app/shared/runs/adapter";
@@ -99,7 +99,7 @@ export async function createStack(world: World, preset: SafetyPreset = "balanced
         }),
         agyAsks: agyTestedCheck(new Set(["1.5.22"]), () => adapters.antigravity.version(), log),
         log,
-        memory: { files, processes, log },
+        memory: { files, processes, clock: Date, machineStartedAt, log },
       },
       project,
       () => runId,

@@ -11,7 +11,7 @@ const TESTED_AGY: ReadonlySet<string> = new Set(["1.5.21", "1.5.22"]);
 
 /** What every run of the AI in a project starts from, whoever asks for it. */
 export function wireRuns(core: Core, { adapters }: Agents, approvals: Approvals): RunnerDeps {
-  const { appFolder, brand, files, inProgram, lock, log } = core;
+  const { appFolder, brand, inProgram, lock, log } = core;
   return {
     adapters,
     appFolder,
@@ -24,7 +24,7 @@ export function wireRuns(core: Core, { adapters }: Agents, approvals: Approvals)
     },
     agyAsks: agyTestedCheck(TESTED_AGY, () => adapters.antigravity.version(), log),
     preamble: { language: languageName(brand.defaultLocale), brandVoice: () => "" },
-    memory: { files, processes: lock.processes, log },
+    memory: lock,
     log,
   };
 }

@@ -1,5 +1,4 @@
 import type { LockPorts } from "@app/core/locks/lock-file";
-import { machineStartedAt } from "@app/platform/process-probe";
 import type { Adapters } from "@app/shared/runs/adapter";
 import { createAgentRunner } from "./runner.ts";
 import type { AgentRunner, AgentRunnerPorts } from "./runner.ts";
@@ -16,7 +15,7 @@ export interface RunnerDeps
       "appFolder" | "companyBlock" | "compassLine" | "rulesBlock" | "preamble"
     > {
   readonly adapters: Adapters;
-  readonly memory: Pick<LockPorts, "files" | "processes" | "log">;
+  readonly memory: LockPorts;
 }
 
 /** The runner of one run in one project. */
@@ -35,7 +34,7 @@ export function projectRunner(
     runId,
     checklistCommands,
     ...(leadNote && { leadNote }),
-    memory: { ...memory, clock: { now: Date.now }, machineStartedAt },
+    memory,
     ...(companyBlock && { companyBlock }),
     ...(compassLine && { compassLine }),
     ...(rulesBlock && { rulesBlock }),
