@@ -102,7 +102,7 @@ test("a run answers at its limit although a survivor keeps the output open", asy
   // The child ends at once; what it leaves behind holds the pipe and belongs to no tree any more.
   const child = `
     const { spawn } = require("node:child_process");
-    const left = spawn(process.execPath, ["-e", ${JSON.stringify(STAYS)}],
+    const left = spawn(process.execPath, ["-e", "setInterval(() => console.log('still here'), 50)"],
       { detached: true, stdio: ["ignore", "inherit", "ignore"] });
     console.error(left.pid);
     left.unref();`;
@@ -115,6 +115,9 @@ test("a run answers at its limit although a survivor keeps the output open", asy
     const run = await runCapture({ spawn: () => handle }, script(child), 100);
     assert.deepEqual([run.timedOut, run.code], [true, 0]);
     assert.equal(isPidAlive(left), true);
+    // The run has stopped reading, or what the survivor prints would pile up.
+    const rest = handle.lines[Symbol.asyncIterator]();
+    while (!(await rest.next()).done);
   } finally {
     process.kill(left, "SIGKILL");
   }
