@@ -36,30 +36,21 @@ export function urlHost(url: string): string {
   }
 }
 
-/** The words of a command line, as a POSIX shell reads them. */
-function shellWords(line: string): readonly string[] {
-  const words: string[] = [];
-  const word = /(?:'[^']*'|"(?:\\.|[^"\\])*"|\\.|[^\s'"\\])+/gs;
-  for (const [found] of line.matchAll(word))
-    words.push(
-      found.replace(
-        /'([^']*)'|"((?:\\.|[^"\\])*)"|\\(.)/gs,
-        (_all, plain?: string, quoted?: string, escaped?: string) =>
-          plain ?? quoted?.replace(/\\(["\\$`])/g, "$1") ?? escaped ?? "",
-      ),
-    );
-  return words;
-}
+const WORD = /(?:'[^']*'|"(?:\\.|[^"\\])*"|\\.|[^\s'"\\]+)+/gs;
+const SHELL = /(?:^|[\\/"'])(?:(?:ba|z|da)?sh|powershell|pwsh|cmd)(?:\.exe)?["']?$/i;
 
-const SHELL = /(?:^|[\\/])(?:(?:ba|z|da)?sh|powershell|pwsh|cmd)(?:\.exe)?$/i;
+/** A word of a command line, as a POSIX shell reads it. */
+const unquoted = (word: string): string =>
+  word.replace(
+    /'([^']*)'|"((?:\\.|[^"\\])*)"|\\(.)/gs,
+    (_all, plain?: string, quoted?: string, escaped?: string) =>
+      plain ?? quoted?.replace(/\\(["\\$`])/g, "$1") ?? escaped ?? "",
+  );
 
 /** The command that the AI meant, without the shell that was started to run it. */
 export function withoutShell(command: string): string {
-  const first = /^(?:'[^']*'|"[^"]*"|\S+)/.exec(command)?.[0].replace(/^['"]|['"]$/g, "") ?? "";
-  if (!SHELL.test(first)) return command;
-  const words = shellWords(command);
-  const inner = words.at(-1);
-  return inner !== undefined && /^(?:-l?c|-command|\/c)$/i.test(words.at(-2) ?? "")
-    ? inner
-    : command;
+  const words = command.match(WORD) ?? [];
+  const [option = "", script = ""] = words.slice(-2);
+  const starts = SHELL.test(words[0] ?? "") && /^(?:-l?c|-command|\/c)$/i.test(option);
+  return starts ? unquoted(script) : command;
 }
