@@ -63,6 +63,18 @@ export function createAccountHandlers(deps: AccountHandlersDeps): Handlers<"acco
     await Promise.all(ready.map((each) => refresh(each)));
   }
 
+  /**
+   * Where nobody has chosen, the first account of the list works, and a new one may come to stand first:
+   * work would go over to it unasked, even to a key that costs money.
+   */
+  async function keepWhoWorks(provider: ProviderId): Promise<void> {
+    const ready = (await views.listCached()).filter(usable);
+    if (ready[0] && (await registry.lead()) === null) await registry.setLead(ready[0].provider);
+    const own = ready.find((view) => view.provider === provider);
+    if (!own || provider === "antigravity") return;
+    if ((await registry.inUse())[provider] === undefined) await registry.setInUse(own.id);
+  }
+
   return answeringRefusals({
     "accounts.list": async () => {
       const answer = { ...(await lead()), profiles: await views.list() };
@@ -94,6 +106,7 @@ export function createAccountHandlers(deps: AccountHandlersDeps): Handlers<"acco
     },
 
     "accounts.add": async (request) => {
+      await keepWhoWorks(request.provider);
       const profile = await views.one(await addAccount(deps, request));
       announce();
       observe();

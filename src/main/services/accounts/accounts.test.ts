@@ -156,6 +156,18 @@ test("an account with a key is added whole or not at all", async () => {
   expect(lines.join("\n")).not.toContain("sk-test");
 });
 
+test("a new account takes no work over from the one that works", async () => {
+  const { accounts, handlers, logged } = world();
+  logged["claude:default"] = { state: "logged_in" };
+  await accounts.list();
+  const key = "sk-test-1";
+  await handlers["accounts.add"](add("Shop", { provider: "codex", mode: "apiKey", key }));
+  await handlers["accounts.add"](add("Shop", { mode: "apiKey", key }));
+  const { profiles, lead } = await handlers["accounts.list"]({});
+  expect(lead).toBe("claude");
+  expect(profiles.filter(({ inUse }) => inUse).map(({ id }) => id)).toEqual(["claude:default"]);
+});
+
 test("each refusal tells its reason", async () => {
   const { handlers, secrets } = world();
   const key = "sk test";
