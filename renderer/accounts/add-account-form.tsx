@@ -1,3 +1,4 @@
+import type { ProfileView } from "@app/shared/ipc/accounts";
 import type { ProfileMode } from "@app/shared/runs/error-cards";
 import type { ProviderId } from "@app/shared/runs/run-events";
 import { useState } from "react";
@@ -33,12 +34,16 @@ function addHints(provider: ProviderId, mode: ProfileMode): readonly string[] {
 export interface AddAccountFormProps {
   readonly model: AccountsModel;
   readonly provider: ProviderId;
+  /** The accounts that are there already. */
+  readonly section: readonly ProfileView[];
   readonly onDone: () => void;
 }
 
-export function AddAccountForm({ model, provider, onDone }: AddAccountFormProps) {
+export function AddAccountForm({ model, provider, section, onDone }: AddAccountFormProps) {
   const t = useT();
-  const modes = ACCOUNT_MODES[provider];
+  // Google lets one account of a plan work on a computer.
+  const hasPlan = section.some((profile) => profile.mode === "subscription");
+  const modes = ACCOUNT_MODES[provider].filter((each) => each !== "subscription" || !hasPlan);
   const [mode, setMode] = useState(modes[0]!);
   const [label, setLabel] = useState("");
   const [pending, run] = usePending();
@@ -55,17 +60,19 @@ export function AddAccountForm({ model, provider, onDone }: AddAccountFormProps)
   return (
     <InPlace className="account-form">
       <Form name="addAccount" className="stack" onSubmit={submit}>
-        <div className="stack-tight">
-          <span className="label strong">{t("ui.accounts.modeField")}</span>
-          <RadioGroup
-            name={`mode-${provider}`}
-            label={t("ui.accounts.modeField")}
-            className="row row-wrap mode-choices"
-            options={modes.map((value) => ({ value, label: t(`ui.accounts.mode.${value}`) }))}
-            value={mode}
-            onChange={setMode}
-          />
-        </div>
+        {modes.length > 1 && (
+          <div className="stack-tight">
+            <span className="label strong">{t("ui.accounts.modeField")}</span>
+            <RadioGroup
+              name={`mode-${provider}`}
+              label={t("ui.accounts.modeField")}
+              className="row row-wrap mode-choices"
+              options={modes.map((value) => ({ value, label: t(`ui.accounts.mode.${value}`) }))}
+              value={mode}
+              onChange={setMode}
+            />
+          </div>
+        )}
         <Field labelKey="ui.accounts.labelField">
           <TextInput
             name="label"

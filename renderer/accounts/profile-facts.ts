@@ -23,9 +23,18 @@ export const LOGIN_ITEM_OF = {
 export const isProfileReady = ({ loginState, blocked }: ProfileView): boolean =>
   loginState === "logged_in" && !blocked;
 
-/** What the user calls the account; the tools' own first accounts come as "default". */
+/** The account of one AI that takes the next work: the chosen one, else the first that can. */
+export const workingProfile = (own: Profiles): ProfileView | undefined =>
+  own.find(({ inUse, blocked }) => inUse && !blocked) ?? own.find(isProfileReady);
+
+/** Everybody has this account without having added it, so it can't be removed either. */
+export const isBuiltIn = ({ createdAt }: ProfileView): boolean => Date.parse(createdAt) === 0;
+
+const BUILT_IN_LABELS: readonly string[] = ["default", "subscription"];
+
+/** What the user calls the account; a built-in one has no name of theirs yet. */
 export const profileLabel = ({ label }: Pick<ProfileView, "label">, t: Translator): string =>
-  label === "default" ? t("ui.accounts.defaultLabel") : label;
+  BUILT_IN_LABELS.includes(label) ? t("ui.accounts.defaultLabel") : label;
 
 export function profileLabelOf(
   profiles: Profiles,

@@ -101,12 +101,19 @@ export function ModelForm({ model, profile, onDone }: ProfileFormProps) {
   );
 }
 
-export function KeyForm({ model, profile }: Omit<ProfileFormProps, "onDone">) {
+interface KeyFormProps extends Pick<ProfileFormProps, "model" | "profile"> {
+  /** Without it the account lacks its key, and the form stays until it has one. */
+  readonly onDone?: () => void;
+}
+
+export function KeyForm({ model, profile, onDone }: KeyFormProps) {
   const t = useT();
   const [pending, run] = usePending();
   const save = (form: HTMLFormElement) => {
     const key = takeApiKey(form);
-    run(() => model.setApiKey(profile.id, key));
+    run(async () => {
+      if (await model.setApiKey(profile.id, key)) onDone?.();
+    });
   };
   return (
     <Form name="apiKey" className="field-row account-form" onSubmit={save}>
@@ -114,6 +121,7 @@ export function KeyForm({ model, profile }: Omit<ProfileFormProps, "onDone">) {
       <Button submit busy={pending}>
         {t("ui.accounts.keySave")}
       </Button>
+      {onDone && <Button onClick={onDone}>{t("common.cancel")}</Button>}
     </Form>
   );
 }

@@ -13,10 +13,12 @@ import { modelChoicesOf, profileModelLabel } from "../workspace/chat/profile-cho
 import type { AccountsModel } from "./accounts-model.ts";
 import { GooglePlanNotice } from "./google-plan-notice.tsx";
 import {
+  isBuiltIn,
   isProfileReady,
   needsGooglePlanConsent,
   profileLabel,
   profileLabelOf,
+  workingProfile,
 } from "./profile-facts.ts";
 import { KeyForm, ModelForm, RenameForm } from "./profile-forms.tsx";
 import { QuotaLine, UsageBlock } from "./usage-block.tsx";
@@ -28,6 +30,8 @@ const LOGIN_TONES: Readonly<Record<LoginState, PillProps["tone"]>> = {
   logged_out: "bad",
   unknown: "neutral",
 };
+
+type RowForm = "rename" | "model" | "key";
 
 export interface ProfileRowProps {
   readonly model: AccountsModel;
@@ -43,8 +47,8 @@ export interface ProfileRowProps {
 export function ProfileRow(props: ProfileRowProps) {
   const { model, profile, forgetting, text } = props;
   const { t, locale } = text;
-  const { id, mode, blocked, g1AgreedAt } = profile;
-  const [form, setForm] = useState<"rename" | "model">();
+  const { id, mode, hasApiKey, blocked, g1AgreedAt } = profile;
+  const [form, setForm] = useState<RowForm>();
   const label = profileLabel(profile, t);
   const close = () => setForm(undefined);
   return (
@@ -76,7 +80,12 @@ export function ProfileRow(props: ProfileRowProps) {
       )}
       {mode === "apiKey" && (
         <>
-          <KeyForm model={model} profile={profile} />
+          {form === "key" && (
+            <InPlace>
+              <KeyForm model={model} profile={profile} onDone={close} />
+            </InPlace>
+          )}
+          {!hasApiKey && <KeyForm model={model} profile={profile} />}
           <Text textKey="ui.accounts.apiKeyNote" caption muted />
         </>
       )}
@@ -123,9 +132,12 @@ function ProfileFacts({ profile, section, loginMissing, wakeSlot, text }: Profil
         </p>
       )}
       {blocked && (
-        <p className="caption attention" data-profile-blocked>
-          {t("ui.accounts.blocked", { label: profileLabelOf(section, blocked.by, t) ?? "" })}
-        </p>
+        <div className="caption">
+          <p className="attention" data-profile-blocked>
+            {t("ui.accounts.blocked", { label: profileLabelOf(section, blocked.by, t) ?? "" })}
+          </p>
+          <p className="soft">{t("ui.accounts.blockedHint")}</p>
+        </div>
       )}
       {same.length > 0 && (
         <p className="caption soft" data-profile-duplicate-kept>
@@ -178,7 +190,7 @@ function WakeRow({ slot, text }: { readonly slot: WakeSlotState; readonly text: 
 }
 
 interface ProfileActionsProps extends ProfileRowProps {
-  readonly onOpen: (form: "rename" | "model") => void;
+  readonly onOpen: (form: RowForm) => void;
 }
 
 const canSignIn = (profile: ProfileView): boolean =>
@@ -186,23 +198,25 @@ const canSignIn = (profile: ProfileView): boolean =>
 
 function ProfileActions({ model, profile, section, onOpen }: ProfileActionsProps) {
   const t = useT();
-  const { id, provider, inUse, blocked } = profile;
-  const ready = isProfileReady(profile);
+  const { id, provider, hasApiKey, blocked } = profile;
   const switchable = provider !== "antigravity";
+  const works = workingProfile(section)?.id === id;
   return (
     <div className="account-actions">
       {canSignIn(profile) && (
         <Button
           // Of several, one stands out.
-          kind={section.find(canSignIn)?.id === id ? "primary" : "secondary"}
+          kind={
+            section.find((p) => canSignIn(p) && !p.blocked)?.id === id ? "primary" : "secondary"
+          }
           size="sm"
           onClick={() => void model.login(id)}
         >
-          {t("ui.accounts.login")}
+          {t(blocked ? "ui.accounts.loginOther" : "ui.accounts.login")}
         </Button>
       )}
-      {switchable && inUse && !blocked && <Pill tone="selected">{t("ui.accounts.inUse")}</Pill>}
-      {switchable && !inUse && ready && (
+      {switchable && works && <Pill tone="selected">{t("ui.accounts.inUse")}</Pill>}
+      {switchable && !works && isProfileReady(profile) && (
         <Button size="sm" onClick={() => void model.setInUse(id)}>
           {t("ui.accounts.useThis")}
         </Button>
@@ -215,17 +229,24 @@ function ProfileActions({ model, profile, section, onOpen }: ProfileActionsProps
           <Button kind="ghost" size="sm" onClick={() => onOpen("model")}>
             {t("ui.accounts.model.change")}
           </Button>
+          {hasApiKey && (
+            <Button kind="ghost" size="sm" onClick={() => onOpen("key")}>
+              {t("ui.accounts.keyChange")}
+            </Button>
+          )}
         </>
       )}
-      <Button
-        kind="danger"
-        size="sm"
-        icon="remove"
-        className="is-quiet"
-        onClick={() => model.askForget(id)}
-      >
-        {t("ui.accounts.forget")}
-      </Button>
+      {!isBuiltIn(profile) && (
+        <Button
+          kind="danger"
+          size="sm"
+          icon="remove"
+          className="is-quiet"
+          onClick={() => model.askForget(id)}
+        >
+          {t("ui.accounts.forget")}
+        </Button>
+      )}
     </div>
   );
 }

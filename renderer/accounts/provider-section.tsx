@@ -1,6 +1,7 @@
 import type { WakeView } from "@app/shared/ipc/accounts";
 import type { ProviderId } from "@app/shared/runs/run-events";
 import { useState } from "react";
+import type { Translator } from "../foundation/translator.ts";
 import { Button } from "../kit/button.tsx";
 import { Card, Pill } from "../kit/card.tsx";
 import { formatDateTime } from "../kit/date-time.ts";
@@ -32,8 +33,9 @@ export function ProviderSection(props: ProviderSectionProps) {
   // Google lets one account of a plan work on a computer: there is nothing to choose between.
   const switchable = provider !== "antigravity";
   const ready = profiles.some(isProfileReady);
+  const wakeWords = switchable && wake && wakeText(provider, wake, text);
   // Without an account that can work there is nothing to open early, or to switch off.
-  const canWake = switchable && wake && (ready || wakeTimesOf(wake, provider).length > 0);
+  const canWake = wakeWords && (ready || wakeTimesOf(wake, provider).length > 0);
   return (
     <div data-section={provider} className="provider-section">
       <Card className="stack">
@@ -45,8 +47,8 @@ export function ProviderSection(props: ProviderSectionProps) {
               {switchable && lead && <Pill tone="selected">{t("ui.rail.account.lead")}</Pill>}
             </div>
             <p className="caption muted">
-              {t(`ui.accounts.terms.${provider}`)}{" "}
-              {t(switchable ? "ui.accounts.useHint" : "ui.accounts.googleNoSwitch")}
+              {t(`ui.accounts.terms.${provider}`)} {!switchable && t("ui.accounts.googleNoSwitch")}
+              {switchable && profiles.length > 1 && t("ui.accounts.useHint")}
             </p>
           </div>
           <div className="row row-wrap">
@@ -63,7 +65,12 @@ export function ProviderSection(props: ProviderSectionProps) {
           </div>
         </header>
         {adding && (
-          <AddAccountForm model={model} provider={provider} onDone={() => setAdding(false)} />
+          <AddAccountForm
+            model={model}
+            provider={provider}
+            section={profiles}
+            onDone={() => setAdding(false)}
+          />
         )}
         {state.loaded && profiles.length === 0 && <Text textKey="ui.accounts.none" muted />}
         {profiles.length > 0 && (
@@ -82,7 +89,9 @@ export function ProviderSection(props: ProviderSectionProps) {
             ))}
           </ul>
         )}
-        {canWake && <WakeLine model={model} provider={provider} wake={wake} text={text} />}
+        {canWake && (
+          <WakeLine model={model} provider={provider} wake={wake} t={t} words={wakeWords} />
+        )}
       </Card>
     </div>
   );
@@ -92,9 +101,11 @@ interface WakeLineProps {
   readonly model: AccountsModel;
   readonly provider: ProviderId;
   readonly wake: WakeView;
-  readonly text: LocalText;
+  readonly t: Translator;
+  readonly words: string;
 }
 
+/** When the five hours are opened early; nothing where no such thing is planned. */
 function wakeText(provider: ProviderId, wake: WakeView, { t, locale }: LocalText) {
   if (!isWakeEnabled(wake, provider)) return t("ui.accounts.wake.off");
   const times = wakeTimesOf(wake, provider);
@@ -104,14 +115,12 @@ function wakeText(provider: ProviderId, wake: WakeView, { t, locale }: LocalText
 }
 
 /** Whether the provider's five hours are opened early in the morning. */
-function WakeLine({ model, provider, wake, text }: WakeLineProps) {
-  const { t } = text;
+function WakeLine({ model, provider, wake, t, words }: WakeLineProps) {
   const enabled = isWakeEnabled(wake, provider);
-  const words = wakeText(provider, wake, text);
   return (
     <footer className="wake-line">
       <div className="grow caption soft">
-        {words && <p data-wake-text>{words}</p>}
+        <p data-wake-text>{words}</p>
         {provider === "claude" && (
           <p className="muted" data-wake-cleanup>
             {t("ui.accounts.wake.claudeCleanup")}

@@ -4,7 +4,7 @@ import { Button } from "../kit/button.tsx";
 import { Pill } from "../kit/card.tsx";
 import { classNames } from "../kit/class-names.ts";
 import { Icon } from "../kit/icon.tsx";
-import { isProfileReady, profileLabel, profileLabelOf } from "./profile-facts.ts";
+import { isProfileReady, profileLabel, profileLabelOf, workingProfile } from "./profile-facts.ts";
 import type { RailAccountsModel, RailAccountsState, RailAnchor } from "./rail-model.ts";
 import { notReadyText, type RailLogoView } from "./rail-state.ts";
 import { QuotaLine, UsageBlock } from "./usage-block.tsx";
@@ -110,9 +110,11 @@ interface RailProfileRowProps {
 function RailProfileRow({ profile, siblings, wake, text, onPick, onLogin }: RailProfileRowProps) {
   const { t } = text;
   const label = profileLabel(profile, t);
+  const switchable = profile.provider !== "antigravity";
+  const works = switchable && workingProfile(siblings)?.id === profile.id;
   if (!isProfileReady(profile))
     return (
-      <AccountCard profile={profile}>
+      <AccountCard id={profile.id} works={works}>
         <p className="label one-line" title={label}>
           {label}
         </p>
@@ -127,8 +129,8 @@ function RailProfileRow({ profile, siblings, wake, text, onPick, onLogin }: Rail
         )}
         {profile.mode !== "apiKey" && (
           <div>
-            <Button kind="primary" size="sm" onClick={onLogin}>
-              {t("ui.accounts.login")}
+            <Button kind={profile.blocked ? "secondary" : "primary"} size="sm" onClick={onLogin}>
+              {t(profile.blocked ? "ui.accounts.loginOther" : "ui.accounts.login")}
             </Button>
           </div>
         )}
@@ -136,13 +138,12 @@ function RailProfileRow({ profile, siblings, wake, text, onPick, onLogin }: Rail
     );
 
   const slot = wakeSlotOf(profile, siblings, wake);
-  const switchable = profile.provider !== "antigravity";
   return (
-    <AccountCard profile={profile}>
+    <AccountCard id={profile.id} works={works}>
       {switchable ? (
         <Button kind="rail" size="sm" title={label} onClick={onPick}>
           <span className="one-line">{label}</span>
-          {profile.inUse && (
+          {works && (
             <span className="row push" data-in-use-badge>
               <Icon name="check" />
               {t("ui.accounts.inUse")}
@@ -167,18 +168,18 @@ function RailProfileRow({ profile, siblings, wake, text, onPick, onLogin }: Rail
 }
 
 interface AccountCardProps {
-  readonly profile: ProfileView;
+  readonly id: string;
+  readonly works: boolean;
   readonly children: ReactNode;
 }
 
-function AccountCard({ profile: { id, inUse, blocked }, children }: AccountCardProps) {
-  const used = inUse && !blocked;
+function AccountCard({ id, works, children }: AccountCardProps) {
   return (
     <div
-      className={classNames("rail-account", used && "is-used")}
-      aria-current={used || undefined}
+      className={classNames("rail-account", works && "is-used")}
+      aria-current={works || undefined}
       data-account-card={id}
-      data-in-use={used || undefined}
+      data-in-use={works || undefined}
     >
       {children}
     </div>

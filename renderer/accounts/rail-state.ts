@@ -2,7 +2,7 @@ import type { ProfileView } from "@app/shared/ipc/accounts";
 import type { ProviderId } from "@app/shared/runs/run-events";
 import type { TextVars, Translator } from "../foundation/translator.ts";
 import { formatDateTime } from "../kit/date-time.ts";
-import { AI_PROVIDERS, isProfileReady, railLeadProvider } from "./profile-facts.ts";
+import { AI_PROVIDERS, isProfileReady, railLeadProvider, workingProfile } from "./profile-facts.ts";
 import { quotaTip, type LocalText } from "./usage-lines.ts";
 
 type Profiles = readonly ProfileView[];
@@ -81,7 +81,7 @@ export const notReadyText = ({ mode, loginState }: ProfileView, t: Translator): 
 
 function railCurrent(provider: ProviderId, all: Profiles, text: LocalText): RailCurrent {
   const own = all.filter((profile) => profile.provider === provider);
-  const profile = own.find(({ inUse, blocked }) => inUse && !blocked) ?? own.find(isProfileReady);
+  const profile = workingProfile(own);
   if (!profile) return { provider, label: "" };
   const stateText = !isProfileReady(profile)
     ? notReadyText(profile, text.t)
