@@ -55,12 +55,13 @@ export function createChatAccounts(core: ChatCore, modes: RunModeSync) {
 
     selectProfile(id: string): void {
       userPicked = true;
-      const { profileId: from, cards, profiles } = store.get();
+      const { profileId: from, cards, profiles, errorBy } = store.get();
       const answered = cards.findLast(tellsOfQuota);
       change({
         ...chosenModel(profiles, id),
         profileId: id,
         g1Blocked: undefined,
+        ...(errorBy !== undefined && { errorKey: undefined, errorBy: undefined }), // of the other account
         ...(from !== undefined &&
           from !== id && { switched: { from, to: id, ...(answered && { cardId: answered.id }) } }),
       });

@@ -51,20 +51,7 @@ export const ChatCard = memo(function ChatCard(props: ChatCardProps) {
     case "error":
       return <RunError card={card} model={model} />;
     case "rateLimited":
-      return (
-        <Card tone="notice" compact className="stack-close">
-          {card.resetAt ? (
-            <Text
-              textKey="ui.chat.rateLimitedUntil"
-              vars={{ time: formatDateTime(card.resetAt, locale) }}
-            />
-          ) : (
-            <Text textKey="ui.chat.rateLimited" />
-          )}
-          <Text textKey="ui.chat.rateLimitedHint" caption />
-          <RunErrorCard card={card} model={model} />
-        </Card>
-      );
+      return <RateLimited card={card} model={model} locale={locale} />;
     case "usage":
       return <Usage card={card} locale={locale} />;
     case "finished":
@@ -129,6 +116,30 @@ function RunError({ card, model }: Pick<ChatCardProps<CardOf<"error">>, "card" |
     <Card tone="error" compact className="stack-close">
       <p role="alert">{t(key, { ...params, ...(profile && { profile }) })}</p>
       <BlockedByNote profiles={profiles} by={blocker} />
+      <RunErrorCard card={card} model={model} />
+    </Card>
+  );
+}
+
+function RateLimited({ card, model, locale }: ChatCardProps<CardOf<"rateLimited">>) {
+  // The error that ends such a run says the same, with more ways on.
+  const isToldAgain = useDerived(model.store, ({ cards }) =>
+    cards.some(
+      (other) => other.kind === "error" && other.category === "quota" && other.runId === card.runId,
+    ),
+  );
+  if (isToldAgain) return null;
+  return (
+    <Card tone="notice" compact className="stack-close">
+      {card.resetAt ? (
+        <Text
+          textKey="ui.chat.rateLimitedUntil"
+          vars={{ time: formatDateTime(card.resetAt, locale) }}
+        />
+      ) : (
+        <Text textKey="ui.chat.rateLimited" />
+      )}
+      <Text textKey="ui.chat.rateLimitedHint" caption />
       <RunErrorCard card={card} model={model} />
     </Card>
   );
