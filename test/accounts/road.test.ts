@@ -1,8 +1,9 @@
+import { join } from "node:path";
 import { INSTALLABLE_ITEMS } from "@app/shared/ipc/formats";
 import type { EventKind, EventOf } from "@app/shared/ipc/events";
 import type { LoginItem } from "@app/shared/ipc/formats";
 import { expect, test } from "vitest";
-import { createWorld, filesBelow } from "./world.ts";
+import { createWorld, filesWith } from "./world.ts";
 import type { World } from "./world.ts";
 
 const EMAIL = "an.nguyen@example.com";
@@ -62,16 +63,10 @@ async function ending(world: World, before: number): Promise<EventOf<"setup">> {
 function expectNothingTold({ data, opened }: World): void {
   const secretParts = opened.flatMap((url) => new URL(url).searchParams.get("state") ?? []);
   expect(secretParts.length).toBeGreaterThan(0);
-  const texts = [EMAIL, KEY, ...secretParts].flatMap((text) => [
-    text,
-    encodeURIComponent(text),
-    Buffer.from(text).toString("base64").replace(/=+$/, ""),
-  ]);
+  const telling = filesWith(data, [EMAIL, KEY, ...secretParts]);
   // What a tool writes into its own account folder is its own.
-  const ours = filesBelow(data).filter(([file]) => !/profiles\/[^/]+\//.test(file));
-  expect(ours.some(([file]) => file.endsWith("app.log"))).toBe(true);
-  for (const [file, bytes] of ours)
-    for (const text of texts) expect(bytes.includes(text), `${text} in ${file}`).toBe(false);
+  expect(telling.filter((file) => !/profiles\/[^/]+\//.test(file))).toEqual([]);
+  expect(filesWith(data, ["setup_login"])).toContain(join(data, "logs", "app.log"));
 }
 
 test("a bare computer becomes ready", async () => {

@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, readdirSync, rmSync, statSync } from "node:fs";
+import { mkdtempSync, readFileSync, lstatSync, readdirSync, rmSync } from "node:fs";
 import { mkdir, readFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -219,10 +219,18 @@ export async function createWorld() {
 
 export type World = Awaited<ReturnType<typeof createWorld>>;
 
-/** Every file below a folder, with its bytes. */
-export function filesBelow(folder: string): readonly (readonly [string, Buffer])[] {
+/** The files below a folder in which one of these texts stands, plain or encoded. */
+export function filesWith(folder: string, texts: readonly string[]): readonly string[] {
+  const forms = texts.flatMap((text) => [
+    text,
+    encodeURIComponent(text),
+    Buffer.from(text).toString("base64").replace(/=+$/, ""),
+  ]);
   return readdirSync(folder, { recursive: true, encoding: "utf8" })
     .map((name) => join(folder, name))
-    .filter((file) => statSync(file).isFile())
-    .map((file) => [file, readFileSync(file)]);
+    .filter((file) => lstatSync(file).isFile())
+    .filter((file) => {
+      const bytes = readFileSync(file);
+      return forms.some((form) => bytes.includes(form));
+    });
 }

@@ -19,13 +19,21 @@ const soon = { timeout: 60_000 };
  * Puts a person before the program's real window, with its page as it is delivered: they press keys and
  * the mouse's button through the browser that draws the window.
  */
-export async function sitDownAt(computer: ReturnType<typeof newComputer>) {
+export async function sitDownAt(
+  computer: ReturnType<typeof newComputer>,
+  more: Readonly<Record<string, string>> = {},
+) {
   const screen = await startScreen();
   onTestFinished(() => screen.end());
   const browser = path.join(computer.folder, "browser");
   const start = `exec '${findBrowser()}' --remote-debugging-port=0 "$@"`;
   writeFileSync(browser, `#!/bin/sh\n${start}\n`, { mode: 0o755 });
-  const env = { DISPLAY: screen.name, WORKBENCH_HEADLESS: "", WORKBENCH_BROWSER: browser };
+  const env = {
+    ...more,
+    DISPLAY: screen.name,
+    WORKBENCH_HEADLESS: "",
+    WORKBENCH_BROWSER: browser,
+  };
   const painted = () => computer.log().filter(({ event }) => event === "renderer_loaded").length;
 
   /** Opens the program, and answers its page once it stands. */
