@@ -1,3 +1,4 @@
+import { parseRecord } from "@app/core/parsers/run-parser";
 import { isRecord } from "@app/shared/ipc/guard-kit";
 import type { RunAccess, RunOptions } from "@app/shared/runs/adapter";
 import type { ProviderId } from "@app/shared/runs/run-events";
@@ -62,18 +63,14 @@ function isAllowList(value: unknown): boolean {
 /** Settings that hold the mode and allowed commands, and nothing else in any other spelling. */
 function isAgySettings(value: string | undefined, agentMode: boolean): boolean {
   if (value === undefined || value.length > AGY_SETTINGS_MAX) return false;
-  try {
-    const settings: unknown = JSON.parse(value);
-    if (!isRecord(settings)) return false;
-    const keys = Object.keys(settings).join();
-    const known = agentMode
-      ? settings.agentMode === "" && (keys === "agentMode" || keys === "agentMode,permissions")
-      : keys === "permissions";
-    if (!known || ("permissions" in settings && !isAllowList(settings.permissions))) return false;
-    return JSON.stringify(settings) === value;
-  } catch {
-    return false;
-  }
+  const settings = parseRecord(value);
+  if (!settings) return false;
+  const keys = Object.keys(settings).join();
+  const known = agentMode
+    ? settings.agentMode === "" && (keys === "agentMode" || keys === "agentMode,permissions")
+    : keys === "permissions";
+  if (!known || ("permissions" in settings && !isAllowList(settings.permissions))) return false;
+  return JSON.stringify(settings) === value;
 }
 
 function agyFragmentSafe(
@@ -103,28 +100,22 @@ function agyFragmentSafe(
 
 /** The prompt tool belongs to a tool server that the same list starts. */
 function bridgeSafe(tool: string | null, config: string | null): boolean {
-  if (tool === null || config === null) return false;
-  try {
-    const parsed: unknown = JSON.parse(config);
-    const servers = isRecord(parsed) ? parsed.mcpServers : null;
-    if (!isRecord(servers)) return false;
-    return Object.entries(servers).some(([name, server]) => {
-      const prefix = `mcp__${name}__`;
-      return (
-        SERVER_NAME.test(name) &&
-        isRecord(server) &&
-        typeof server.command === "string" &&
-        server.command !== "" &&
-        Array.isArray(server.args) &&
-        server.args.length > 0 &&
-        server.args.every((arg) => typeof arg === "string" && arg !== "") &&
-        tool.startsWith(prefix) &&
-        SERVER_NAME.test(tool.slice(prefix.length))
-      );
-    });
-  } catch {
-    return false;
-  }
+  const servers = parseRecord(config)?.mcpServers;
+  if (tool === null || !isRecord(servers)) return false;
+  return Object.entries(servers).some(([name, server]) => {
+    const prefix = `mcp__${name}__`;
+    return (
+      SERVER_NAME.test(name) &&
+      isRecord(server) &&
+      typeof server.command === "string" &&
+      server.command !== "" &&
+      Array.isArray(server.args) &&
+      server.args.length > 0 &&
+      server.args.every((arg) => typeof arg === "string" && arg !== "") &&
+      tool.startsWith(prefix) &&
+      SERVER_NAME.test(tool.slice(prefix.length))
+    );
+  });
 }
 
 function claudeGuardSafe(fragment: readonly string[]): boolean {

@@ -1,3 +1,4 @@
+import { AGY_ERROR_LINE } from "@app/core/parsers/antigravity";
 import { machineCode } from "@app/core/parsers/failure-text";
 import { listOf, parseRecord, recordOf } from "@app/core/parsers/run-parser";
 import { isRecord } from "@app/shared/ipc/guard-kit";
@@ -24,15 +25,13 @@ export function nextCliCode(
   return machineCode(recordOf(payload?.error).code ?? payload?.code);
 }
 
-const ERROR_LINE = "AGY_ERROR: ";
-
 /** Antigravity tells its error code on standard error; the last line that can be read counts. */
 export function agyStderrCode(stderr: string): string | null {
   const payload = stderr
     .split("\n")
     .map((line) => line.trim())
-    .filter((line) => line.startsWith(ERROR_LINE))
-    .map((line) => parseRecord(line.slice(ERROR_LINE.length)))
+    .filter((line) => line.startsWith(AGY_ERROR_LINE))
+    .map((line) => parseRecord(line.slice(AGY_ERROR_LINE.length)))
     .findLast((record) => record !== null);
   return machineCode(payload?.code);
 }

@@ -1,5 +1,5 @@
 import { connect } from "node:net";
-import { isRecord } from "@app/shared/ipc/guard-kit";
+import { parseRecord } from "@app/core/parsers/run-parser";
 import type { AgyApproval } from "@app/shared/runs/adapter";
 
 /** The bridge waits 600 seconds for the user; whoever asks it waits a little longer. */
@@ -11,15 +11,6 @@ export interface Ask {
   readonly done: Promise<boolean>;
   readonly cancel: () => void;
 }
-
-const isYes = (line: string): boolean => {
-  try {
-    const answer: unknown = JSON.parse(line);
-    return isRecord(answer) && answer.allow === true;
-  } catch {
-    return false;
-  }
-};
 
 function requestLine(request: object): string | null {
   try {
@@ -53,7 +44,7 @@ export function askBridge(
   socket.on("data", (part: string) => {
     text += part;
     const end = text.indexOf("\n");
-    if (end >= 0) finish(isYes(text.slice(0, end)));
+    if (end >= 0) finish(parseRecord(text.slice(0, end))?.allow === true);
   });
   socket.on("error", () => finish(false));
   socket.on("close", () => finish(false));

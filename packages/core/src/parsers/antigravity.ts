@@ -37,16 +37,16 @@ const isRefusal = (error: unknown): boolean =>
     isRecord(error) ? textOf(error.message) : textOf(error),
   );
 
-const ERROR_LINE = "AGY_ERROR: ";
+export const AGY_ERROR_LINE = "AGY_ERROR: ";
 
 /** The failure that Antigravity tells on standard error, or null. */
 export function stderrError(stderr: string, state: RunState): ErrorEvent | null {
-  const line = stderr.split(/\r?\n/).find((one) => one.startsWith(ERROR_LINE));
+  const line = stderr.split(/\r?\n/).find((one) => one.startsWith(AGY_ERROR_LINE));
   if (line === undefined)
     return isAccountBlockText(stderr) ? state.error("account_restricted", "signin_blocked") : null;
   let payload: unknown;
   try {
-    payload = JSON.parse(line.slice(ERROR_LINE.length));
+    payload = JSON.parse(line.slice(AGY_ERROR_LINE.length));
   } catch {
     return state.error("unknown", "agy_error_unparsed");
   }

@@ -1,5 +1,5 @@
 import { withinCodePoints } from "@app/shared/code-points";
-import { isRecord } from "@app/shared/ipc/guard-kit";
+import { parseRecord, recordOf } from "../parsers/run-parser.ts";
 import { redact } from "../text/redact.ts";
 import { splitTagged } from "../text/tagged-block.ts";
 
@@ -38,16 +38,10 @@ const filledLines = (text: string | null): readonly string[] =>
 export const userRuleLines = (text: string | null): readonly string[] =>
   filledLines(text).filter(isRuleLine);
 
+/** Null for a body that is no such change: the reply is then shown whole. */
 export function readChange(body: string): RuleChange | null {
-  try {
-    const value: unknown = JSON.parse(body);
-    const change = isRecord(value) ? value.rule_change : null;
-    if (!isRecord(change) || typeof change.text !== "string") return null;
-    const { op, text } = change;
-    return op === "add" || op === "remove" ? { op, text } : null;
-  } catch {
-    return null; // The reply is shown whole.
-  }
+  const { op, text } = recordOf(parseRecord(body)?.rule_change);
+  return (op === "add" || op === "remove") && typeof text === "string" ? { op, text } : null;
 }
 
 /** Takes a rule change out of a reply; nobody sees the block itself. */

@@ -2,7 +2,7 @@ import { randomBytes } from "node:crypto";
 import { rename } from "node:fs/promises";
 import { setTimeout as pause } from "node:timers/promises";
 import type { FileStore } from "@app/core/files/file-store";
-import { isRecord } from "@app/shared/ipc/guard-kit";
+import { isWholeBetween, parseRecord } from "@app/core/parsers/run-parser";
 import type { Adapter, RunHandle } from "@app/shared/runs/adapter";
 import { unstarted, wrapRun } from "./wrapped-run.ts";
 
@@ -29,14 +29,10 @@ export interface MachineSlotsDeps {
   readonly pollMs?: number;
 }
 
+/** Null when the file names nobody, or only half of it was written. */
 function ownerOf(text: string): number | null {
-  try {
-    const value: unknown = JSON.parse(text);
-    const pid = isRecord(value) ? value.pid : null;
-    return Number.isInteger(pid) && (pid as number) > 0 ? (pid as number) : null;
-  } catch {
-    return null; // Nobody can own half a file.
-  }
+  const pid = parseRecord(text)?.pid;
+  return isWholeBetween(pid, 1, Infinity) ? pid : null;
 }
 
 export function createMachineSlots(deps: MachineSlotsDeps): MachineSlots {

@@ -1,5 +1,5 @@
 import type { SafetyPreset } from "@app/shared/ipc/formats";
-import { isRecord } from "@app/shared/ipc/guard-kit";
+import { parseRecord } from "@app/core/parsers/run-parser";
 import type { RunAccess } from "@app/shared/runs/adapter";
 import type { ProviderId } from "@app/shared/runs/run-events";
 import { findRunMode } from "@app/shared/runs/run-modes";
@@ -143,18 +143,9 @@ export function agyAllowSettings(
 export function agyModeArgs(mode: RunMode, commands: readonly string[]): readonly string[] {
   const at = mode.flags.indexOf("--settings");
   if (at < 0) return [...mode.flags, ...agyAllowSettings(commands)];
-  const base = settingsOf(mode.flags[at + 1]);
+  const base = parseRecord(mode.flags[at + 1]);
   if (!base) throw new PresetError("preset_bad_run_mode");
   return [...mode.flags.slice(0, at), ...agyAllowSettings(commands, base)];
-}
-
-function settingsOf(text: string | undefined): Readonly<Record<string, unknown>> | null {
-  try {
-    const settings: unknown = JSON.parse(text ?? "");
-    return isRecord(settings) ? settings : null;
-  } catch {
-    return null;
-  }
 }
 
 /** Nothing but the mode that the user chose may switch a tool's own care off. */

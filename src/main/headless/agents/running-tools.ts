@@ -5,9 +5,9 @@
 import { mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { readFile, readdir, rm } from "node:fs/promises";
 import path from "node:path";
+import { parseRecord } from "@app/core/parsers/run-parser";
 import type { AppPorts, Env, PlatformPort } from "@app/platform/port";
 import { isPidAlive } from "@app/platform/process-probe";
-import { isRecord } from "@app/shared/ipc/guard-kit";
 import type { EventLog } from "@app/shared/log";
 import { swallow } from "../../log/describe-error.ts";
 import { isMissing } from "../../log/error-code.ts";
@@ -92,15 +92,10 @@ async function endLeftover(tool: RunningTool, { ports, env }: LeftoverPorts): Pr
   return (await ports.killPidTreeIfImage(pid, image, env)) === "killed";
 }
 
+/** Null for half a file: the program was killed while it wrote this. */
 function toolOf(text: string): RunningTool | null {
-  try {
-    const value: unknown = JSON.parse(text);
-    if (!isRecord(value)) return null;
-    const { pid, startedAt, image } = value;
-    const sound =
-      typeof pid === "number" && typeof startedAt === "number" && typeof image === "string";
-    return sound ? { pid, startedAt, image } : null;
-  } catch {
-    return null; // the program was killed while it wrote this
-  }
+  const { pid, startedAt, image } = parseRecord(text) ?? {};
+  const sound =
+    typeof pid === "number" && typeof startedAt === "number" && typeof image === "string";
+  return sound ? { pid, startedAt, image } : null;
 }
