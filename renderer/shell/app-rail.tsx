@@ -1,5 +1,6 @@
 import type { BrandInfo } from "@app/shared/ipc/app";
 import { AiRailContainer } from "../accounts/ai-rail.tsx";
+import { getRailAccountsModel } from "../accounts/rail-model.ts";
 import type { PageBridge } from "../foundation/page-bridge.ts";
 import type { Screens } from "../foundation/screen.ts";
 import type { Navigate } from "./route-handoff.ts";
@@ -17,14 +18,19 @@ export interface AppRailProps {
 /** The way to every screen that exists, beside the user's work. */
 export function AppRail({ bridge, brand, screens, route, navigate }: AppRailProps) {
   const offered = (item: RailItem) => screens[item.route] !== undefined;
+  /** An open list of accounts belongs to the screen that is left. */
+  const leaveFor = (to: Route) => {
+    getRailAccountsModel(bridge).close();
+    navigate(to);
+  };
   return (
     <SidebarContainer
       bridge={bridge}
-      navigate={navigate}
+      navigate={leaveFor}
       route={route}
       items={RAIL_ITEMS.filter(offered)}
       tools={RAIL_TOOLS.filter(offered)}
-      onRoute={navigate}
+      onRoute={leaveFor}
       logoDataUrl={brand.logoDataUrl}
       markDataUrl={brand.markDataUrl}
       foot={(collapsed) => (

@@ -9,6 +9,7 @@ import { Root } from "../foundation/root.tsx";
 import type { ScreenProps, Screens } from "../foundation/screen.ts";
 import { createTranslator } from "../foundation/translator.ts";
 import { PageTitle } from "../kit/text.tsx";
+import { press } from "../testing/by-keyboard.ts";
 import { accessibilityFaults, controlsBeyondTab } from "../testing/page-checks.ts";
 import { createRepeatCounter, noticeFromIpcError } from "./notices/notice-record.ts";
 import { RecoveryNotice } from "./notices/recovery-notice.tsx";
@@ -127,6 +128,26 @@ test("hands a value to the next screen, and tells who hides behind the page firs
   expect(postingHandoff()).toBeUndefined();
   offs.forEach((off) => off());
   expect(heard).toEqual(["route_hook_failed", "posting", "route_hook_failed", "website"]);
+});
+
+test("a screen begins at its top, and without the accounts that were open before", async () => {
+  const tall = (textKey: string) => () => (
+    <div style={{ height: 3_000 }}>
+      <PageTitle textKey={textKey} />
+    </div>
+  );
+  const pages = { home: tall("nav.home"), settings: tall("nav.settings") };
+  await render(<Root bridge={createFakeBridge(branded)} screens={pages} />);
+  await role("button", { name: /^Codex/ }).click();
+  await expect.element(role("dialog")).toBeVisible();
+  const main = role("main").element();
+  main.scrollTop = 2_000;
+  await press(role("button", { name: t("nav.settings") }));
+  await expect.element(title(t("nav.settings"))).toBeVisible();
+  expect(main.scrollTop).toBe(0);
+  await press(role("button", { name: t("nav.home") }));
+  await expect.element(title(t("nav.home"))).toBeVisible();
+  await expect.element(role("dialog")).not.toBeInTheDocument();
 });
 
 test("follows the buses and the main process's events", async () => {

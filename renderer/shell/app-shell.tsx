@@ -1,4 +1,12 @@
-import { useCallback, useEffect, useMemo, useState, type CSSProperties } from "react";
+import {
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+  type CSSProperties,
+} from "react";
 import type { BrandInfo } from "@app/shared/ipc/app";
 import type { PageBridge } from "../foundation/page-bridge.ts";
 import type { Screens } from "../foundation/screen.ts";
@@ -48,6 +56,12 @@ export function AppShell({ bridge, brand, t, screens }: AppShellProps) {
     routeHooks.emit(to);
   }, []);
 
+  const main = useRef<HTMLElement>(null);
+  // A screen begins at its top, however far the one before was scrolled.
+  useLayoutEffect(() => {
+    main.current!.scrollTop = 0;
+  }, [route]);
+
   useBrandTokens(brand.colors);
   useShellEvents(bridge, navigate, setErrorCategory, setHeldSent);
   useOpenBuses(bridge, brand, navigate);
@@ -78,6 +92,7 @@ export function AppShell({ bridge, brand, t, screens }: AppShellProps) {
           <div className="stage">
             <div className="strip" data-drag-area="top" aria-hidden />
             <main
+              ref={main}
               className={classNames(
                 "main",
                 route === "projects" ? "main-full" : PAGE_PADDING_CLASS,
