@@ -5,8 +5,14 @@ const OPENED_BY = "data-opened-by";
 
 export const openedBy = (triggerId: string) => ({ [OPENED_BY]: triggerId });
 
+/** The element that holds the trigger of the popover in which this one stands. */
+export function triggerHolderOf(element: Element | null): HTMLElement | null {
+  const id = element?.closest(`[${OPENED_BY}]`)?.getAttribute(OPENED_BY);
+  return id ? document.getElementById(id) : null;
+}
+
 /** The control inside the element that holds a popover's trigger. */
-export function triggerIn(holder: Element | null | undefined): HTMLElement | null | undefined {
+export function triggerIn(holder: Element | null): HTMLElement | null | undefined {
   return holder?.querySelector<HTMLElement>("button, [tabindex]");
 }
 
@@ -22,7 +28,6 @@ export function useFocusReturn(open: boolean): () => HTMLElement | true {
   }, [open]);
   return () => {
     if (before.current?.checkVisibility()) return true;
-    const menu = before.current?.closest(`[${OPENED_BY}]`);
-    return triggerIn(menu && document.getElementById(menu.getAttribute(OPENED_BY)!)) ?? true;
+    return triggerIn(triggerHolderOf(before.current)) ?? true;
   };
 }

@@ -76,11 +76,15 @@ test("the keyboard alone reaches and works every control", async () => {
 
 test("the model menu opens its lists beside it, or in its place, and gives the focus back", async () => {
   await renderPage(<Gallery />, GALLERY_TEXTS);
-  for (const [width, beside, to, chosen] of [
-    [1280, true, "{End}", "Cao"],
-    [560, false, "", "Thấp"],
+  const area = document.querySelector<HTMLElement>('[data-panel="gallery.models"]')!;
+  area.dataset["aiBounds"] = "";
+  for (const [width, room, beside, to, chosen] of [
+    [1280, "100%", true, "{End}", "Cao"],
+    [1280, "500px", false, "", "Thấp"],
+    [560, "100%", false, "{End}", "Cao"],
   ] as const) {
     await page.viewport(width, 820);
+    area.style.width = room;
     focus(role("button", { name: "Chọn mô hình" }));
     await press("{Enter}");
     await expect.element(role("menu", { name: "Mô hình" })).toBeVisible();

@@ -1,5 +1,6 @@
 import { useState, type KeyboardEvent, type MouseEvent, type PointerEvent } from "react";
 import { useControlProbe, type ProbeDescriptor } from "./control-probe.ts";
+import { triggerHolderOf } from "./focus-return.ts";
 import { Icon } from "./icon.tsx";
 import { MenuRow } from "./menu-row.tsx";
 
@@ -72,7 +73,9 @@ export function keepOpenOnPanelEscape(event: Event): void {
 function fitsBeside(from: Element): boolean {
   const menu = from.closest("[data-ui-model-menu]");
   if (!menu) return true;
-  const bounds = menu.closest("[data-ai-bounds]")?.getBoundingClientRect().right ?? Infinity;
+  // A popover is drawn at the page's end; what bounds it stands around its trigger.
+  const area = (triggerHolderOf(menu) ?? menu).closest("[data-ai-bounds]");
+  const bounds = area?.getBoundingClientRect().right ?? Infinity;
   const right = Math.min(bounds, document.documentElement.clientWidth);
   return menu.getBoundingClientRect().right + PANEL_ROOM <= right;
 }
