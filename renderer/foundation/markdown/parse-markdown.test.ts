@@ -34,6 +34,11 @@ test.each([
     [list(true, 3, item("a")), para("x"), list(true, 1, item("b"))],
   ],
   [
+    "points below a number are one list, however far they are indented",
+    "1. a\n\n   - b\n   - c\n     - d",
+    [list(true, 1, item("a")), list(false, 1, item("b"), item("c", list(false, 1, item("d"))))],
+  ],
+  [
     "lists nest one level, by kind",
     "- a\n  - b\n      - c\n\t1. d\n- e\n  - f",
     [

@@ -132,10 +132,13 @@ function newList(marker: string): OpenList {
   return { kind: "list", ordered, start: (ordered && parseInt(marker, 10)) || 1, items: [] };
 }
 
-/** Lists nest one level deep; deeper indentation counts the same. */
+const widthOf = (indent: string): number => indent.replaceAll("\t", "  ").length;
+
+/** Lists nest one level deep; deeper indentation counts the same. A list may be indented as a whole. */
 function listOf(lines: readonly string[]): MarkdownList {
   let list: OpenList | undefined;
   let nested: OpenList | undefined;
+  const edge = widthOf(ITEM.exec(lines[0]!)![1]!);
   for (const line of lines) {
     const match = ITEM.exec(line);
     if (!match) continue; // a blank line between numbers
@@ -143,7 +146,7 @@ function listOf(lines: readonly string[]): MarkdownList {
     const item = { text, children: [] };
     list ??= newList(marker);
     const parent = list.items.at(-1);
-    if (parent && indent.replaceAll("\t", "  ").length >= 2) {
+    if (parent && widthOf(indent) - edge >= 2) {
       const fresh = newList(marker);
       if (nested?.ordered !== fresh.ordered) parent.children.push((nested = fresh));
       nested.items.push(item);
