@@ -1,6 +1,6 @@
-import { useState } from "react";
 import { useT } from "../../foundation/text.tsx";
 import { Button } from "../../kit/button.tsx";
+import { usePending } from "../../kit/use-pending.ts";
 
 export interface RunOnceButtonProps {
   readonly labelKey: string;
@@ -10,17 +10,9 @@ export interface RunOnceButtonProps {
 /** Takes no further press until what it started has ended, well or not. */
 export function RunOnceButton({ labelKey, run }: RunOnceButtonProps) {
   const t = useT();
-  const [busy, setBusy] = useState(false);
-  const start = async () => {
-    setBusy(true);
-    try {
-      await run();
-    } finally {
-      setBusy(false);
-    }
-  };
+  const [busy, start] = usePending();
   return (
-    <Button size="sm" busy={busy} onClick={() => void start()}>
+    <Button size="sm" busy={busy} onClick={() => start(run)}>
       {t(labelKey)}
     </Button>
   );
