@@ -103,12 +103,15 @@ export function createProjectRepo({ platform, brand, files, log }: ProjectRepoDe
     return { state: "created" };
   }
 
-  /** Keeps files out of the history by the list that stays on this computer. */
-  async function exclude(folder: string, lines: readonly string[]): Promise<void> {
+  /** The list of ignored files that stays on this computer; null where git tells none. */
+  async function excludeFile(folder: string): Promise<string | null> {
     const place = ["rev-parse", "--path-format=absolute", "--git-path", "info/exclude"];
     const named = (await git(folder, place))?.lines[0]?.trim() ?? "";
-    if (named === "") return;
-    const file = resolve(folder, named);
+    return named === "" ? null : resolve(folder, named);
+  }
+
+  async function exclude(file: string | null, lines: readonly string[]): Promise<void> {
+    if (file === null) return;
     await serialized(file, async () => {
       const old = (await files.readText(file)) ?? "";
       const plain = (line: string) => line.trim().replace(/^\//, "");
@@ -122,12 +125,14 @@ export function createProjectRepo({ platform, brand, files, log }: ProjectRepoDe
 
   async function makeSure(folder: string): Promise<RepoState> {
     try {
-      const found = await inspect(folder);
-      if (found.state === "own") await exclude(folder, ownFiles);
+      // Asked at once: every message to the AI waits for both.
+      const [found, list] = await Promise.all([inspect(folder), excludeFile(folder)]);
+      if (found.state === "own") await exclude(list, ownFiles);
       if (found.state !== "failed" || found.reason !== "no_repo") return found;
       const made = await makeRepository(folder);
       // A history that the user already keeps decides for itself about installed packages.
-      if (made.state === "created") await exclude(folder, [...ownFiles, "node_modules/"]);
+      if (made.state === "created")
+        await exclude(await excludeFile(folder), [...ownFiles, "node_modules/"]);
       return made;
     } catch (error) {
       swallow(log, "project.repo_error", error);
