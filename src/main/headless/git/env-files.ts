@@ -1,3 +1,4 @@
+import { setImmediate as othersTurn } from "node:timers/promises";
 import { isEnvFile } from "@app/core/files/project-paths";
 import { realUnder } from "../files/real-path.ts";
 
@@ -19,11 +20,24 @@ export function pathsToSave(status: string): readonly string[] {
 const isGone = (staged: string, inFolder: string): boolean =>
   (inFolder === "D" && staged !== "U") || (staged === "D" && inFolder === " ");
 
-/** Asked of the name that git prints and of the file that it leads to: a link can hide either. */
-export function leadsToEnvFile(
+/** A look at this many files takes a few milliseconds. */
+const AT_ONCE = 100;
+
+/**
+ * Whether one of the paths is a file of secrets: by the name that git prints, or by the file that it
+ * leads to, since a link can hide either. The first save point of a large folder asks about thousands:
+ * the window must not stand still for them.
+ */
+export async function holdsEnvFile(
   root: string,
-  path: string,
-  realPath?: (path: string) => string,
-): boolean {
-  return isEnvFile(path) || isEnvFile(realUnder(root, path, realPath)?.rel ?? "");
+  paths: readonly string[],
+  realPath: (path: string) => string,
+): Promise<boolean> {
+  if (paths.some(isEnvFile)) return true;
+  for (let at = 0; at < paths.length; at += AT_ONCE) {
+    const some = paths.slice(at, at + AT_ONCE);
+    if (some.some((path) => isEnvFile(realUnder(root, path, realPath)?.rel ?? ""))) return true;
+    await othersTurn();
+  }
+  return false;
 }

@@ -3,7 +3,7 @@ import { resolve } from "node:path";
 import { GitError } from "@app/core/git/vcs-port";
 import type { VcsPort } from "@app/core/git/vcs-port";
 import { TEAM_DIR } from "../files/team-state-store.ts";
-import { leadsToEnvFile, pathsToSave } from "./env-files.ts";
+import { holdsEnvFile, pathsToSave } from "./env-files.ts";
 import { probeFolder } from "./probe-folder.ts";
 import { gitIn } from "./run-git.ts";
 import type { GitPlatform } from "./run-git.ts";
@@ -31,7 +31,7 @@ export function createGitVcs(
     head: () => readHead(git),
     async hasEnvFileStaged() {
       const status = await git(["status", "--porcelain=v1", "-z", "--untracked-files=all"]);
-      return pathsToSave(status.text).some((path) => leadsToEnvFile(projectRoot, path, realpath));
+      return holdsEnvFile(projectRoot, pathsToSave(status.text), realpath);
     },
     commitAll: (message) => savePoint(git, message),
     async branchFrom(sha, name) {
