@@ -1,4 +1,6 @@
-import { readFileSync } from "node:fs";
+import { readFileSync, writeFileSync } from "node:fs";
+import path from "node:path";
+import { startBrowser } from "@app/shell/browser";
 import { afterEach, expect, test } from "vitest";
 import type { Shell, Window } from "@app/shell/shell";
 import { content, newFolder, page, talk, testShell, workersIn } from "./desk.ts";
@@ -106,6 +108,16 @@ test("a window that can't be drawn says so each time that it is tried", async ()
   const second = gone();
   contents.reload();
   expect(await second).toBe("launch-failed");
+});
+
+test("a browser that must not be steered, and so never answers, is started only once", async () => {
+  const folder = newFolder();
+  const [file, starts] = [path.join(folder, "browser"), path.join(folder, "starts")];
+  writeFileSync(file, `#!/bin/sh\necho once >> '${starts}'\nexec sleep 60\n`, { mode: 0o755 });
+  const look = { title: "Test", background: "#fff", locale: "en", width: 800, height: 600 };
+  const silent = startBrowser({ ...look, file, profile: folder, headless: true }, 1_000);
+  await expect(silent).rejects.toThrow("has ended");
+  expect(readFileSync(starts, "utf8")).toBe("once\n");
 });
 
 function memory(pid: number): number {

@@ -31,11 +31,21 @@ export interface Browser {
 
 const END_LIMIT_MS = 3_000;
 const START_TRIES = 10;
+/** However slow the computer: a browser that says nothing for so long is forbidden to be steered. */
+const SILENT_MS = 30_000;
 
-export async function startBrowser(options: BrowserOptions): Promise<Browser> {
+export async function startBrowser(
+  options: BrowserOptions,
+  silentMs = SILENT_MS,
+): Promise<Browser> {
   preparePreferences(options.profile);
   for (let attempt = 1; ; attempt++) {
     const browser = launch(options);
+    let silent = false;
+    const limit = setTimeout(() => {
+      silent = true;
+      browser.kill();
+    }, silentMs);
     try {
       // Before anything is shown: requests made earlier would go to the network.
       const page = await firstPage(browser.client);
@@ -43,8 +53,10 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
     } catch (error) {
       browser.kill();
       // A browser that is just ending holds its folder for a moment, and the new one gives up.
-      if (attempt === START_TRIES) throw error;
+      if (silent || attempt === START_TRIES) throw error;
       await pause(300);
+    } finally {
+      clearTimeout(limit);
     }
   }
 }

@@ -139,8 +139,9 @@ export function portScript(names: PortNames, origin: string, bridge: string): st
 const say = ${say}; delete ${say};
 if (location.origin !== ${JSON.stringify(origin)} || parent === self || parent !== top || !say) return;
 const { port: shellPort, hear } = (${openPort.toString()})(say, ${createWire.toString()});
+const token = ${JSON.stringify(names.token)}; // not within the function, whose text the page can read
 Object.defineProperty(globalThis, ${JSON.stringify(names.hear)}, {
-  value: (token, text) => { if (token === ${JSON.stringify(names.token)}) hear(text); },
+  value: (given, text) => { if (given === token) hear(text); },
 });
 (() => {
 ${bridge}

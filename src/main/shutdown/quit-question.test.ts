@@ -43,6 +43,15 @@ test("the page's own question stands as long as the user thinks", async () => {
   expect(seen).toEqual(["asked page", "asked page", "closed"]);
 });
 
+test("a question that went with its page is put again", () => {
+  const { ask, seen } = open();
+  ask.onClose();
+  ask.answer("shown");
+  ask.pageLost();
+  ask.onClose();
+  expect(seen).toEqual(["asked page", "asked page"]);
+});
+
 test("a page that does not answer is passed over, whatever it says later", async () => {
   const { ask, seen, pass } = open({ busy: async () => busy });
   ask.onClose();

@@ -14,6 +14,8 @@ export interface QuitAsk {
   /** Whether the window may close now; otherwise the question is put. */
   onClose(): boolean;
   answer(answer: QuitAnswer): void;
+  /** The page has gone, and with it the question that it showed. */
+  pageLost(): void;
 }
 
 export interface QuitAskDeps {
@@ -93,6 +95,9 @@ export function createQuitAsk(deps: QuitAskDeps): QuitAsk {
       if (answer === "stay") return stay();
       stopTimer();
       pending = "shown";
+    },
+    pageLost() {
+      if (pending === "shown") stay();
     },
   };
 }

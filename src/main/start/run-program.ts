@@ -104,6 +104,7 @@ export function runProgram(program: Program): void {
   state.mainWindow = window;
   requests.serve(window.contents);
   window.onClose(() => quitAsk.onClose());
+  window.contents.on("gone", () => quitAsk.pageLost());
   window.on("closed", () => delete state.mainWindow);
   const rendererDir = inProgram("dist", "renderer");
   const target = mainWindowTarget({ packaged, env: process.env, rendererDir });
