@@ -70,7 +70,7 @@ test("new folders are made where the user said, each under a name of its own", a
 });
 
 test("titles are judged and changed in the list alone", async () => {
-  const { projects, tasks } = await projectsWorld();
+  const { projects, tasks, pick, root } = await projectsWorld();
   const { project } = await projects.createFolder({ name: "Cũ" });
   const title = "🍜".repeat(80);
   expect(await projects.rename({ projectId: project.id, title: ` ${title}\n` })).toEqual({
@@ -93,6 +93,12 @@ test("titles are judged and changed in the list alone", async () => {
     createdAt: loose.createdAt,
     title: "Thật",
   });
+
+  put(root, { [`${"a".repeat(90)}/a.md`]: "" });
+  pick(join(root, "a".repeat(90)));
+  await projects.pickFolder({ purpose: "open" });
+  const long = (await projects.openFolder({ savePoints: true })).project;
+  expect(long.title).toBe("a".repeat(80));
 });
 
 test("a project leaves the list only when nothing works in it any more", async () => {

@@ -1,6 +1,7 @@
 import { withinCodePoints } from "./code-points.ts";
 
-const TITLE_MAX = 80;
+/** In code points; people see no others. */
+export const TITLE_MAX = 80;
 // oxlint-disable-next-line no-control-regex -- control characters are what it takes out
 const CONTROL = /[\u0000-\u001f\u007f-\u009f]/g;
 

@@ -1,3 +1,4 @@
+import { TITLE_MAX } from "@app/shared/clean-title";
 import type { TemplateView } from "@app/shared/ipc/projects";
 import { useState, type ComponentProps } from "react";
 import { useStore } from "../../foundation/store.ts";
@@ -155,7 +156,11 @@ function AnswerField({ field, labelKey, errorKey, value, onChange }: AnswerField
       ) : field === "idea" ? (
         <TextArea {...input} minRows={3} maxLength={IDEA_MAX} />
       ) : (
-        <TextInput {...input} inputMode={NUMERIC_FIELDS.has(field) ? "numeric" : undefined} />
+        <TextInput
+          {...input}
+          inputMode={NUMERIC_FIELDS.has(field) ? "numeric" : undefined}
+          maxLength={field === "title" ? TITLE_MAX : undefined}
+        />
       )}
     </Field>
   );

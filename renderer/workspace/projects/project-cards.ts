@@ -1,10 +1,9 @@
 import type { Blocker } from "@app/shared/ipc/errors";
+import { TITLE_MAX } from "@app/shared/clean-title";
 import { withinCodePoints } from "@app/shared/code-points";
 import { ipcErrorKey } from "../../foundation/ipc-error-key.ts";
 import { replaceProject, type ProjectsContext } from "./projects-context.ts";
 import type { ManageState } from "./projects-state.ts";
-
-export const PROJECT_TITLE_MAX = 80;
 
 const REMOVE_BUSY = "projects.error.remove_busy";
 
@@ -69,7 +68,7 @@ export function projectCards({ bridge, store, change, open, refreshList }: Proje
     async saveRename(projectId: string, typed: string): Promise<void> {
       if (store.get().manage.pending) return;
       const title = typed.trim();
-      if (!title || !withinCodePoints(title, PROJECT_TITLE_MAX))
+      if (!title || !withinCodePoints(title, TITLE_MAX))
         return setCardError(projectId, "projects.error.bad_title");
       manage((current) => ({ ...current, pending: true }));
       const errorKey = await rename(projectId, title);

@@ -1,21 +1,14 @@
+import { TITLE_MAX } from "@app/shared/clean-title";
 import type { ComponentProps } from "react";
 import { TextInput } from "../../kit/text-fields.tsx";
 
 /** Once, when the field appears: who comes back to it from another window wants to go on typing. */
 const selectAll = (input: HTMLInputElement | null) => input?.select();
 
-const TITLE_UNITS_MAX = 80;
-
 /** The field in which a project or a task gets another name. Its form reads it by `typedTitleOf`. */
 export function TitleInput(props: Omit<ComponentProps<typeof TextInput>, "name" | "ref">) {
   return (
-    <TextInput
-      {...props}
-      ref={selectAll}
-      name="title"
-      maxLength={TITLE_UNITS_MAX}
-      autoComplete="off"
-    />
+    <TextInput {...props} ref={selectAll} name="title" maxLength={TITLE_MAX} autoComplete="off" />
   );
 }
 

@@ -1,4 +1,6 @@
 import { randomUUID } from "node:crypto";
+import { TITLE_MAX } from "@app/shared/clean-title";
+import { cutCodePoints } from "@app/shared/cut-text";
 import type { ProjectView } from "@app/shared/ipc/projects";
 import type { Logger } from "@app/shared/log";
 import type { ProjectRecord } from "@app/shared/persisted/files/projects";
@@ -22,6 +24,7 @@ export interface ProjectRegistry {
     projectId: string,
     change: (record: ProjectRecord) => ProjectRecord,
   ): Promise<ProjectView>;
+  /** The title may come from a folder or a company: it is cut to what the user could type. */
   newRecord(
     fields: Omit<ProjectRecord, "id" | "createdAt"> & { readonly id?: string },
   ): ProjectRecord;
@@ -75,7 +78,7 @@ export function createProjectRegistry({
     },
     newRecord: ({ id = newId(), title, path, ...marks }) => ({
       id,
-      title,
+      title: cutCodePoints(title, TITLE_MAX),
       path,
       createdAt: new Date(now()).toISOString(),
       ...marks,
