@@ -2,6 +2,7 @@
 // Plain Node.js without dependencies, for it runs before anything is installed.
 import { spawnSync } from "node:child_process";
 import fs from "node:fs";
+import os from "node:os";
 import path from "node:path";
 import { fileURLToPath } from "node:url";
 import { findBrowser } from "./find-browser.mjs";
@@ -163,7 +164,9 @@ function take(lock) {
   }
   try {
     const holder = Number(fs.readFileSync(lock, "utf8"));
-    if (holder > 0) process.kill(holder, 0);
+    const restarted = mtime(lock) < Date.now() - os.uptime() * 1000; // the number is somebody else's by now
+    if (restarted) fs.rmSync(lock, { force: true });
+    else if (holder > 0) process.kill(holder, 0);
   } catch (error) {
     if (error.code === "ESRCH") fs.rmSync(lock, { force: true }); // its holder was killed
   }

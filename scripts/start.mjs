@@ -28,7 +28,8 @@ async function runProgram() {
     },
   );
   const signals = ["SIGINT", "SIGTERM", "SIGHUP"];
-  const passOn = (signal) => program.kill(signal);
+  // On Windows this would end the program at once; there the console tells it by itself.
+  const passOn = (signal) => process.platform === "win32" || program.kill(signal);
   for (const signal of signals) process.on(signal, passOn);
   const code = await new Promise((resolve, reject) => {
     program.on("error", reject);
