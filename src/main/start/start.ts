@@ -21,8 +21,7 @@ import { inProgram, isPackaged, readBuildInfo } from "./program-folder.ts";
 import { createErrorReport } from "./report-error.ts";
 import type { ProcessState } from "./run-program.ts";
 
-/** What whoever starts this program may say: the browser to use, and how to ask for a new start. */
-const BROWSER_VARIABLE = "WORKBENCH_BROWSER";
+/** By which whoever starts this program says how to ask for a new start. */
 const RESTART_CODE_VARIABLE = "WORKBENCH_RESTART_CODE";
 /** "1" draws the window in memory only, for tests. */
 const HEADLESS_VARIABLE = "WORKBENCH_HEADLESS";
@@ -52,6 +51,8 @@ export async function start(): Promise<void> {
       onSecondStart: (argv) => onSecondStart(shell, argv),
     },
     async (log) => {
+      process.on("uncaughtException", (error) => reportError("main", error));
+      process.on("unhandledRejection", (error) => reportError("main_promise", error));
       const messages = createMessages([brand.messages[brand.defaultLocale] ?? {}]);
       const boxes = createBoxes(shell, () => state.mainWindow, messages);
       // The browser takes its time to start. Meanwhile the services are read and built.
@@ -59,8 +60,6 @@ export async function start(): Promise<void> {
       await sweepAtomicTempsLogged(appDataDir, log);
       const tools = path.join(appDataDir, RUNNING_TOOLS_DIR);
       await endLeftoverTools(tools, { ports: appPorts(), env: process.env, log });
-      process.on("uncaughtException", (error) => reportError("main", error));
-      process.on("unhandledRejection", (error) => reportError("main_promise", error));
       const { runProgram } = await import("./run-program.ts");
       const own = { state, brand, appDataDir, packaged, shell, events, pageOf, log };
       runProgram({ ...own, messages, boxes, window });
@@ -91,7 +90,6 @@ function shellFor(brand: BrandPack, folder: string): Shell {
     pages,
     colors: { background, text, accent: primary },
     fonts: boxFonts(pages),
-    browser: process.env[BROWSER_VARIABLE] || null,
     ...(restartCode > 0 && { restartCode }),
     report: (problem, error) => state.log && swallow(state.log, problem, error),
     headless: process.env[HEADLESS_VARIABLE] === "1",

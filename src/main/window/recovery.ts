@@ -1,4 +1,5 @@
 import type { Logger } from "@app/shared/log";
+import { errorName } from "../log/error-name.ts";
 
 /** A second failure within this time is no accident: the user is asked. */
 const RELOAD_PAUSE_MS = 60_000;
@@ -56,8 +57,7 @@ export function createRendererRecovery(deps: RecoveryDeps): RendererRecovery {
     asking = true;
     askUntilDecided()
       .catch((error: unknown) => {
-        const name = error instanceof Error ? error.name : "unknown";
-        log.error("renderer_recovery_failed", { name });
+        log.error("renderer_recovery_failed", { name: errorName(error) });
       })
       .finally(() => (asking = false));
   }

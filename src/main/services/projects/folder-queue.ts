@@ -1,5 +1,5 @@
 import type { Logger } from "@app/shared/log";
-import { swallow } from "../../log/describe-error.ts";
+import { errorName } from "../../log/error-name.ts";
 import { serialized } from "../store/serialized.ts";
 import type { ProjectsService } from "./projects.ts";
 
@@ -19,6 +19,6 @@ export async function cleanupHiddenLoose(
     for (const projectId of await projects.hiddenLoose())
       await inFolderQueue(() => projects.cleanupLoose(projectId));
   } catch (error) {
-    swallow(log, "loose_cleanup_pass_failed", error);
+    log.warn("loose_cleanup_pass_failed", { error: errorName(error) });
   }
 }
