@@ -246,7 +246,8 @@ async function documentOf(
   }
   if (!OFFICE_EXTS.has(ext)) throw new FileRefusal("noPreview");
   if (size > OFFICE_MAX) throw new FileRefusal("big");
-  const bytes = await handle.readFile();
+  const bytes = await handle.readFile().catch(() => null);
+  if (!bytes) throw new FileRefusal("damaged");
   const fault = checkZip(bytes);
   if (fault) throw new FileRefusal(fault);
   return bytes;
