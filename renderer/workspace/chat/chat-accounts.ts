@@ -13,6 +13,7 @@ const tellsOfQuota = (card: TranscriptCard): boolean =>
 export function createChatAccounts(core: ChatCore, modes: RunModeSync) {
   const { bridge, store, change } = core;
   let userPicked = false;
+  let asking: Promise<boolean> | undefined;
 
   /** A model of one AI tool means nothing to another. */
   function chosenModel(profiles: ChatState["profiles"], next?: string): Partial<ChatState> {
@@ -34,17 +35,23 @@ export function createChatAccounts(core: ChatCore, modes: RunModeSync) {
     });
   }
 
+  async function list(quiet: boolean): Promise<boolean> {
+    const answer = await bridge.invoke("accounts.list", {});
+    if (!answer.ok) {
+      if (!quiet) change({ errorKey: ipcErrorKey(answer.error) });
+      return false;
+    }
+    settle(answer.data);
+    await modes.refreshRunMode(false);
+    return true;
+  }
+
   return {
-    /** Answers whether the accounts are known. */
-    async loadProfiles(quiet: boolean): Promise<boolean> {
-      const answer = await bridge.invoke("accounts.list", {});
-      if (!answer.ok) {
-        if (!quiet) change({ errorKey: ipcErrorKey(answer.error) });
-        return false;
-      }
-      settle(answer.data);
-      await modes.refreshRunMode(false);
-      return true;
+    /** Answers whether the accounts are known. The first answer waits for each AI tool to start. */
+    loadProfiles: (quiet: boolean): Promise<boolean> => (asking = list(quiet)),
+    /** Waits for that answer, if it is still on its way. */
+    async known(): Promise<void> {
+      if (store.get().profiles.length === 0) await asking;
     },
     async loadBrand(): Promise<void> {
       const answer = await bridge.invoke("app.brand", {});

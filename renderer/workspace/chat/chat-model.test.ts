@@ -5,6 +5,7 @@ import type { TeamRunView } from "@app/shared/ipc/team";
 import type { RunEvent } from "@app/shared/runs/run-events";
 import { expect, test, vi } from "vitest";
 import { createFakeBridge } from "../../dev-bridge/fake-bridge.ts";
+import { shopAccounts } from "../../dev-bridge/worlds/accounts.ts";
 import type { FakeBridgeSeed } from "../../dev-bridge/seed.ts";
 import { getTasksModel } from "../tasks/tasks-model.ts";
 import { getChatModel } from "./chat-model.ts";
@@ -58,12 +59,13 @@ const kinds = ({ cards }: { readonly cards: readonly { readonly kind: string }[]
 
 test("a run's first events may come before the answer that names it", async () => {
   let answer: (data: IpcData<"chat.send">) => void = () => {};
-  const { chat, tell, state } = setUp({
+  const { chat, tell, sent, state } = setUp({
     answers: { "chat.send": () => new Promise((done) => (answer = done)) },
   });
   await chat.load();
   const sending = chat.send("Sửa giá");
-  await vi.waitFor(() => answer({ runId: "r" }));
+  await vi.waitFor(() => expect(sent()).toHaveLength(1));
+  answer({ runId: "r" });
   const named = { ...start, model: "claude-opus-5-5" };
   tell("r", named, say("Mình xem. "), read("gia.md"), result, say("Xong."), end("success"));
   await sending;
@@ -243,6 +245,35 @@ test("the history tells what became of a run that nobody follows any more", asyn
   });
   await chat.load();
   expect(kinds(state())).toHaveLength(3);
+});
+
+test("shows what was said, and takes a message, before the accounts are known", async () => {
+  let answer = () => {};
+  const { chat, sent, state } = setUp({
+    taskHistory: {
+      "p1/main": [
+        asked,
+        step(start),
+        { ...record, type: "text", runId: "old", text: "Xong." },
+        step({ type: "error", category: "model_unavailable" }),
+        step({ type: "run_finished", status: "error", sessionId: "s" }),
+      ],
+    },
+    answers: {
+      "accounts.list": () =>
+        new Promise((done) => (answer = () => done({ profiles: shopAccounts() }))),
+    },
+  });
+  const loading = chat.load();
+  await vi.waitFor(() => expect(kinds(state())).toEqual(["user", "text", "error"]));
+  expect(state().cards[1]).toMatchObject({ provider: "claude" });
+  const sending = chat.send("Làm tiếp");
+  expect(sent()).toEqual([]);
+  answer();
+  await loading;
+  expect(state().cards[2]).toMatchObject({ profile: "Tài khoản chính", mode: "login" });
+  expect(await sending).toBe(true);
+  expect(sent()).toEqual(["Làm tiếp"]);
 });
 
 test("a message that failed before a reload goes again, under the mode that the user sees", async () => {

@@ -88,10 +88,17 @@ function createChatModel(bridge: PageBridge, projectId: string, taskId?: string)
     if (before && !planner && !queueHeld) void sending.sendNextQueued();
   }
 
+  const whenAccountsKnown =
+    <A extends unknown[], R>(act: (...args: A) => Promise<R>) =>
+    async (...args: A): Promise<R> => {
+      await accounts.known();
+      return act(...args);
+    };
+
   function endLoading(): void {
     isLoading = false;
     for (const { event } of history.release()) applyEvent(event);
-    change({ loaded: true, awayFromLatest: undefined });
+    change({ awayFromLatest: undefined });
   }
 
   return {
@@ -106,14 +113,15 @@ function createChatModel(bridge: PageBridge, projectId: string, taskId?: string)
     installer: getPythonInstallModel(bridge),
 
     async load(): Promise<void> {
-      if (await accounts.loadProfiles(false)) {
-        await accounts.loadBrand();
-        await team.load();
-        await history.loadHistory();
-        mirrorMerge();
-        teamCards.join();
-      }
+      const areAccountsKnown = accounts.loadProfiles(false); // what was said can be read meanwhile
+      await accounts.loadBrand();
+      await team.load();
+      await history.loadHistory();
+      mirrorMerge();
+      teamCards.join();
       endLoading();
+      if (await areAccountsKnown) runs.nameAccounts();
+      change({ loaded: true });
     },
     /** The chat goes on while another screen is shown, so it listens as long as the page lives. */
     attach: attachOnce(() => {
@@ -153,10 +161,10 @@ function createChatModel(bridge: PageBridge, projectId: string, taskId?: string)
     },
 
     ...help,
-    send: sending.send,
+    send: whenAccountsKnown(sending.send),
     sendNextQueued: sending.sendNextQueued,
     removeQueued: sending.removeQueued,
-    retry: sending.retry,
+    retry: whenAccountsKnown(sending.retry),
     compact: sending.compact,
     stop: sending.stop,
     ...plans,

@@ -45,8 +45,7 @@ export function createHistoryReplay({ core, runs, notices }: ReplayNeeds, adopte
         },
       });
     asked = undefined;
-    const profile = core.store.get().profiles.find(({ id }) => id === profileId);
-    if (profile) core.learn(runId, runProfileOf(profile, model));
+    core.learn(runId, runProfileOf(core.store.get().profiles, profileId, model));
   };
 
   function tell(record: ChatRecord): void {

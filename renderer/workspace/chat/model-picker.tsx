@@ -84,11 +84,13 @@ export function ModelPicker({ model: chat, locale }: ModelPickerProps) {
   const usualEffort = profile && profileEffort(profile, choices, used);
   const effortText = (value?: string) => t(`ui.chat.effort.${value ?? "default"}`);
 
-  const summary = t("ui.chat.picker.summary", {
-    provider: provider ? t(`ui.provider.${provider}`) : "",
-    model: model ? modelLabel(choices, model) : (usualModel ?? t("ui.chat.model.default")),
-    effort: effortText(effort ?? usualEffort),
-  });
+  const summary = provider
+    ? t("ui.chat.picker.summary", {
+        provider: t(`ui.provider.${provider}`),
+        model: model ? modelLabel(choices, model) : (usualModel ?? t("ui.chat.model.default")),
+        effort: effortText(effort ?? usualEffort),
+      })
+    : t("ui.chat.profile");
   const rowOf = ({ id, label }: (typeof choices)[number]) => ({
     value: id,
     label,

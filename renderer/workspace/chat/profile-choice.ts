@@ -55,16 +55,17 @@ export function profileEffort(
 
 /** The account's part in a run: who writes, and whom an error card names. */
 export function runProfileOf(
-  profile: ProfileView,
+  profiles: Profiles,
+  profileId: string,
   model?: string,
 ): { readonly profile: RunProfile; readonly caption: AnswerCaption } {
+  const chosen = model === undefined ? {} : { model };
+  const profile = profiles.find(({ id }) => id === profileId);
+  if (!profile) return { profile: { profile: profileId, profileId }, caption: chosen };
+  const { label, mode, provider } = profile;
   const defaultModel = profileModel(profile);
   return {
-    profile: { profile: profile.label, profileId: profile.id, mode: profile.mode },
-    caption: {
-      provider: profile.provider,
-      ...(model !== undefined && { model }),
-      ...(defaultModel !== undefined && { defaultModel }),
-    },
+    profile: { profile: label, profileId, mode },
+    caption: { provider, ...chosen, ...(defaultModel !== undefined && { defaultModel }) },
   };
 }

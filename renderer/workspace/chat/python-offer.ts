@@ -30,7 +30,7 @@ export function createPythonOffer({ bridge, transcript }: ChatCore) {
     follow(event: AppEvent): void {
       if (event.kind !== "setup" || event.item !== "python") return;
       if (event.phase === "finished" && event.check?.state === "ok" && offered.size > 0)
-        transcript.remove("pythonInstall");
+        transcript.rewrite((cards) => cards.filter(({ kind }) => kind !== "pythonInstall"));
     },
   };
 }

@@ -6,6 +6,7 @@ import { isMergeRun, type ChatCore } from "./chat-core.ts";
 import type { AnswerCaption, CardContent, RunRecord, TranscriptCard } from "./chat-state.ts";
 import { mergeContextMeter } from "./context-reading.ts";
 import type { PythonOffer } from "./python-offer.ts";
+import { runProfileOf } from "./profile-choice.ts";
 import { createRunBuffer } from "./run-buffer.ts";
 import { answerText, ended, withNote, withResult, withStep, withStepsOver } from "./run-record.ts";
 
@@ -58,10 +59,18 @@ export function createRunFollower(core: ChatCore, python: PythonOffer, onSuccess
     else afterAnswer.set(runId, [...(afterAnswer.get(runId) ?? []), card]);
   }
 
-  /** An account's usual model is not known before its first run, which names it. */
-  function captionOf(runId: string): AnswerCaption {
-    const { caption, model } = about(runId);
-    return caption && model !== undefined ? { defaultModel: model, ...caption } : { ...caption };
+  /** What the account does not tell, or not yet, the run itself does. */
+  function captionOf(runId: string): AnswerCaption | undefined {
+    const { caption, model: defaultModel } = about(runId);
+    return caption && { provider: transcript.run(runId)?.provider, defaultModel, ...caption };
+  }
+
+  /** Answers whether that was news. */
+  function learnAccount(runId: string): boolean {
+    const { profile, caption } = about(runId);
+    if (profile?.profileId === undefined || caption?.provider) return false;
+    core.learn(runId, runProfileOf(store.get().profiles, profile.profileId, caption?.model));
+    return about(runId).caption?.provider !== undefined;
   }
 
   /** Answers the run's last words. */
@@ -179,6 +188,20 @@ export function createRunFollower(core: ChatCore, python: PythonOffer, onSuccess
     /** Applies what came before the run was claimed. */
     replayBuffered(runId: string): void {
       for (const event of buffer.take(runId)) applyRunEvent(event);
+    },
+    /** Names the accounts of runs that the history told before the accounts were known. */
+    nameAccounts(): void {
+      const named = new Set([...store.get().runs.keys()].filter(learnAccount));
+      if (named.size === 0) return;
+      transcript.rewrite((cards) =>
+        cards.map((card) => {
+          if (card.kind === "text" && named.has(card.runId))
+            return { ...card, ...captionOf(card.runId) };
+          if (card.kind === "error" && named.has(card.runId))
+            return { ...card, ...about(card.runId).profile };
+          return card;
+        }),
+      );
     },
     joinLate: (runId: string) => void joinedLate.add(runId),
     /** Ends a run whose last words are partly known only to the history. */

@@ -88,12 +88,9 @@ export function createSending({ core, runs, modes, team, draft }: SendingNeeds) 
   }
 
   function started(runId: string, message: SentRequest, profileId: string): void {
-    const profile = store.get().profiles.find(({ id }) => id === profileId);
     core.learn(runId, {
       sent: { ...message, profileId },
-      ...(profile
-        ? runProfileOf(profile, message.model)
-        : { profile: { profile: profileId, profileId } }),
+      ...runProfileOf(store.get().profiles, profileId, message.model),
     });
     runs.adoptRun(runId);
     change({
@@ -115,6 +112,10 @@ export function createSending({ core, runs, modes, team, draft }: SendingNeeds) 
     const profileId = message.profileId ?? store.get().profileId;
     if (profileId === undefined) {
       change({ errorKey: "ui.chat.noProfile" });
+      return "failed";
+    }
+    if (providerOf(profileId) === undefined) {
+      change({ errorKey: "profiles.error.notFound" }); // removed since the message was first sent
       return "failed";
     }
     const g1Blocked = profileNeedingConsent(store.get().profiles, [profileId]);

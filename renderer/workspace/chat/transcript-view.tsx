@@ -4,7 +4,7 @@ import { useT } from "../../foundation/text.tsx";
 import { WorkingIndicator } from "../../foundation/working-indicator.tsx";
 import { workingStep, type WorkingStep } from "../../foundation/working-step.ts";
 import { Button } from "../../kit/button.tsx";
-import { Text } from "../../kit/text.tsx";
+import { LoadingLine, Text } from "../../kit/text.tsx";
 import { ChatCard, type ChatCardProps } from "./chat-card.tsx";
 import type { ChatModel } from "./chat-model.ts";
 import type { RunRecord, TranscriptCard } from "./chat-state.ts";
@@ -56,7 +56,8 @@ export function TranscriptView({ model, locale, fileLinks }: TranscriptViewProps
           {state.loaded && state.profiles.length === 0 && (
             <Text textKey="ui.chat.noProfile" muted />
           )}
-          {state.loaded && cards.length === 0 && <Text textKey="ui.chat.empty" muted />}
+          {cards.length === 0 &&
+            (state.loaded ? <Text textKey="ui.chat.empty" muted /> : <LoadingLine />)}
           <Parts cards={cards} area={area} model={model} locale={locale} fileLinks={fileLinks} />
           {merge?.state === "needsUser" && (
             <div className="row">

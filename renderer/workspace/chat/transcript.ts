@@ -53,9 +53,9 @@ export function createTranscript(store: Store<ChatState>) {
         for (const content of contents) cards.push({ ...content, id: freshId() });
       });
     },
-    remove: (kind: TranscriptCard["kind"]) =>
+    rewrite: (change: (cards: readonly TranscriptCard[]) => TranscriptCard[]) =>
       write((next) => {
-        next.cards = (next.cards ?? store.get().cards).filter((card) => card.kind !== kind);
+        next.cards = change(next.cards ?? store.get().cards);
       }),
     /** Adds a card, but before the cards at the end for which that holds. */
     addBefore(content: CardContent, isAfter: (card: TranscriptCard) => boolean): void {
