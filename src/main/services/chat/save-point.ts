@@ -1,5 +1,5 @@
 import type { ChatGit } from "../../headless/git/chat-git.ts";
-import { serialized } from "../store/serialized.ts";
+import { inGitQueue } from "../projects/folder-queue.ts";
 import { gitFailure } from "./git-failure.ts";
 import type { ChatDeps } from "./ports.ts";
 
@@ -19,16 +19,12 @@ export interface SavePointRequest {
   readonly request: string;
 }
 
-/**
- * Keeps what the folder holds, so that the user can go back to it. Never fails the run. Two chats may
- * work in one folder, but git serves only one of them at a time.
- */
+/** Keeps what the folder holds, so that the user can go back to it. Never fails the run. */
 export const takeSavePoint = (
   deps: Pick<ChatDeps, "messages" | "log">,
   git: ChatGit,
   request: SavePointRequest,
-): Promise<SavePoint> =>
-  serialized(`save-points:${request.folder}`, () => savePoint(deps, git, request));
+): Promise<SavePoint> => inGitQueue(request.folder, () => savePoint(deps, git, request));
 
 async function savePoint(
   { messages, log }: Pick<ChatDeps, "messages" | "log">,

@@ -10,6 +10,10 @@ import type { ProjectsService } from "./projects.ts";
 export const inFolderQueue = <T>(task: () => Promise<T>): Promise<T> =>
   serialized("project-folders", task);
 
+/** Git serves one at a time: whoever commits in a folder, or goes back there, waits for its turn. */
+export const inGitQueue = <T>(folder: string, task: () => Promise<T>): Promise<T> =>
+  serialized(`save-points:${folder}`, task);
+
 /** At the start, clears away the quick tasks whose folders could not go before. */
 export async function cleanupHiddenLoose(
   projects: Pick<ProjectsService, "hiddenLoose" | "cleanupLoose">,

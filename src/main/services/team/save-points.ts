@@ -9,9 +9,9 @@ import type { SavePoint } from "@app/shared/ipc/team";
 import type { Logger } from "@app/shared/log";
 import type { GitPlatform } from "../../headless/git/run-git.ts";
 import { createGitVcs } from "../../headless/git/vcs.ts";
+import { inGitQueue } from "../projects/folder-queue.ts";
 import type { ProjectRepo } from "../projects/project-repo.ts";
 import type { ProjectsService } from "../projects/projects.ts";
-import { serialized } from "../store/serialized.ts";
 
 export interface SavePointDeps {
   readonly platform: GitPlatform;
@@ -96,7 +96,7 @@ export function createSavePointHandlers(
 
     async "team.restore"({ projectId, savePointId }) {
       const folder = await folderOf(projectId);
-      const branch = await serialized(`save-points:${folder}`, () => {
+      const branch = await inGitQueue(folder, () => {
         if (isWorking(projectId)) throw new IpcHandlerError("forbidden", "ui.savePoints.busy");
         return restore(deps, folder, savePointId);
       });
