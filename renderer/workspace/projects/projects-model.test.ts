@@ -48,6 +48,8 @@ test("a yes to moving secrets reaches the project that asked, and no other", asy
     { projectId: asked, accept: true },
   ]);
   expect(model.store.get().envMoved).toEqual({ projectId: asked, names: ["BUFFER_KEY"] });
+  model.open("tet");
+  expect(model.store.get().envMoved).toBeUndefined();
 });
 
 test("a new project comes last, a renamed one stays where it was", async () => {

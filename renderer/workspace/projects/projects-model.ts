@@ -46,6 +46,7 @@ export function createProjectsModel(bridge: PageBridge) {
 
   const open: ProjectsContext["open"] = (projectId, tab) => {
     change({
+      envMoved: ofOpenProject(store.get().envMoved, projectId), // said once: it goes with its project
       openId: projectId,
       openTab: tab,
       formOpen: false,
