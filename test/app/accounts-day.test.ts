@@ -45,6 +45,11 @@ async function accountsDay() {
   const claude = page.locator("[data-section=claude]");
   const waiting = page.locator("[data-login-wait]");
   const composer = page.getByLabel(vi["ui.chat.composer"]);
+  /** The page that the program opens in the browser, once it has opened so many. */
+  async function opened(count: number): Promise<string> {
+    await expect.poll(() => machine.opened().length, soon).toBe(count);
+    return machine.placeOf(machine.opened().at(-1)!);
+  }
   return {
     computer,
     machine,
@@ -60,10 +65,9 @@ async function accountsDay() {
     openAccounts: () => page.locator("[data-rail-item=accounts]").click(),
     openChat: () => page.locator("[data-task-row]").click(),
 
-    /** Signs in on the page that the program opens in the browser, once it has opened so many. */
+    opened,
     async signIn(count: number, email: string) {
-      await expect.poll(() => machine.opened().length, soon).toBe(count);
-      await submitPage(machine.placeOf(machine.opened().at(-1)!), { email });
+      await submitPage(await opened(count), { email });
       await waiting.waitFor({ state: "detached" });
     },
     /** Chooses the account for the next message, in the list that is open. */
@@ -99,7 +103,7 @@ test("accounts are told apart, used up and back again, and nothing of them is wr
   await page.getByLabel(vi["ui.accounts.labelField"]).fill(SECOND);
   await picture("3-adding");
   await keyboard.press("Enter");
-  await waiting.waitFor();
+  await day.opened(2);
   await press(vi["setup.loginWait.cancel"]);
   await waiting.waitFor({ state: "detached" });
   await press(vi["ui.loose.add"]);

@@ -46,10 +46,11 @@ async function sitDown() {
       })()`;
       await expect.poll(() => run(code), soon).toBe(true);
     },
-    /** The page that the program has opened in the browser, once it has opened so many. */
-    async opened(count: number): Promise<string> {
-      await expect.poll(() => machine.opened().length, soon).toBe(count);
-      return machine.placeOf(machine.opened().at(-1)!);
+    /** The page of this host, once the program has opened it in the browser. */
+    async opened(host: string): Promise<string> {
+      const find = () => machine.opened().find((url) => new URL(url).hostname === host);
+      await expect.poll(find, soon).toBeDefined();
+      return machine.placeOf(find()!);
     },
   };
 }
@@ -59,9 +60,14 @@ test("a bare computer gets its first AI by the window alone", async () => {
   await press(vi["nav.settings"]);
   await press(vi["ui.settings.tab.health"]);
   await reads(vi["ui.health.notReady"]);
-  for (const [count, item] of ["git", "node", "cli_claude"].entries()) {
+  const missing = {
+    git: "git-scm.com",
+    node: "nodejs.org",
+    cli_claude: "code.claude.com",
+  };
+  for (const [item, host] of Object.entries(missing)) {
     await press(vi["ui.health.setupAll"]);
-    expect(await submitPage(await opened(count + 1))).toContain("Installed");
+    expect(await submitPage(await opened(host))).toContain("Installed");
     await run("dispatchEvent(new Event('focus'))"); // the user comes back from the browser
     const isThere = `!document.querySelector("[data-health-open-rows] [data-health-item=${item}]")`;
     await expect.poll(() => run(isThere), soon).toBe(true);
@@ -69,10 +75,10 @@ test("a bare computer gets its first AI by the window alone", async () => {
 
   await press(vi["ui.health.login"]);
   await press(vi["ui.health.consent.loginConfirm"]);
-  await submitPage(await opened(4), { email: "linh.bepmay@mail.example" });
+  await submitPage(await opened("claude.ai"), { email: "linh.bepmay@mail.example" });
   await reads(vi["ui.health.ready"]);
   await expect
     .poll(() => run(`document.querySelector("[data-rail-current]")?.innerText`), soon)
     .toContain("Claude");
-  expect(await run(`document.querySelector("[data-login-wait]")`)).toBeNull();
+  await expect.poll(() => run(`document.querySelector("[data-login-wait]")`), soon).toBeNull();
 });
