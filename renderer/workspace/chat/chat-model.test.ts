@@ -60,20 +60,21 @@ const kinds = ({ cards }: { readonly cards: readonly { readonly kind: string }[]
 test("a run's first events may come before the answer that names it", async () => {
   let answer: (data: IpcData<"chat.send">) => void = () => {};
   const { chat, tell, sent, state } = setUp({
+    profiles: shopAccounts(),
     answers: { "chat.send": () => new Promise((done) => (answer = done)) },
   });
   await chat.load();
   const sending = chat.send("Sửa giá");
   await vi.waitFor(() => expect(sent()).toHaveLength(1));
   answer({ runId: "r" });
-  const named = { ...start, model: "claude-opus-5-5" };
+  const named = { ...start, model: "claude-opus-5-6" };
   tell("r", named, say("Mình xem. "), read("gia.md"), result, say("Xong."), end("success"));
   await sending;
   expect(kinds(state())).toEqual(["user", "progress", "text"]);
   expect(state().cards.at(-1)).toMatchObject({
     text: "Xong.",
     provider: "claude",
-    defaultModel: "claude-opus-5-5",
+    defaultModel: "claude-opus-5-6",
   });
   expect(state().runs.get("r")?.entries).toMatchObject([
     { type: "note", text: "Mình xem." },

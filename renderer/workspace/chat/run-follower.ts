@@ -59,10 +59,10 @@ export function createRunFollower(core: ChatCore, python: PythonOffer, onSuccess
     else afterAnswer.set(runId, [...(afterAnswer.get(runId) ?? []), card]);
   }
 
-  /** What the account does not tell, or not yet, the run itself does. */
+  /** Which model an account takes by itself is a guess until a run names it. */
   function captionOf(runId: string): AnswerCaption | undefined {
-    const { caption, model: defaultModel } = about(runId);
-    return caption && { provider: transcript.run(runId)?.provider, defaultModel, ...caption };
+    const { caption, model: defaultModel = caption?.defaultModel } = about(runId);
+    return caption && { provider: transcript.run(runId)?.provider, ...caption, defaultModel };
   }
 
   /** Answers whether that was news. */

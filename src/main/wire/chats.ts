@@ -100,7 +100,10 @@ export function wireChats(core: Core, parts: ChatParts) {
       clear: (profileId, seen) => accounts.clearLogin(profileId, seen),
       seen: (profileId) => accounts.loginMark(profileId),
     },
-    observedModel: (profileId, model) => parts.agents.registry.setObservedModel(profileId, model),
+    async observedModel(profileId, model) {
+      const isNew = await parts.agents.registry.setObservedModel(profileId, model);
+      if (isNew) emit({ kind: "logins" }); // the page names the model beside the account
+    },
     emit,
     log,
   });
