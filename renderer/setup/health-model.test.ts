@@ -1,5 +1,7 @@
 import type { SetupItem } from "@app/shared/ipc/formats";
+import type { ProfileView } from "@app/shared/ipc/accounts";
 import type { SetupCheck } from "@app/shared/ipc/setup";
+import { PROVIDERS, type ProviderId } from "@app/shared/runs/run-events";
 import { expect, test } from "vitest";
 import { createFakeBridge } from "../dev-bridge/fake-bridge.ts";
 import type { FakeBridgeSeed } from "../dev-bridge/seed.ts";
@@ -41,13 +43,19 @@ async function open(seed: FakeBridgeSeed = {}) {
 const found: SetupCheck = { item: "git", state: "ok", blocking: true };
 const git = { kind: "setup", item: "git" } as const;
 
+const account = (provider: ProviderId, createdAt = new Date().toISOString()) =>
+  ({ provider, createdAt }) as ProfileView;
+/** Everybody has these. */
+const builtIn = PROVIDERS.map((provider) => account(provider, "1970-01-01T00:00:00.000Z"));
+const noTools = ["cli_claude", "cli_codex", "cli_antigravity"] as const;
+
 test.each([
-  ["nothing is there", without("git", "node", "cli_claude", "cli_codex"), "git node cli_claude"],
-  ["only Git is missing", without("git"), "git"],
-  ["the tool of the user's AI is missing", without("cli_claude"), "cli_claude"],
-] as const)("installs what the user needs when %s", (_case, checks, items) => {
-  const claude = { provider: "claude" } as Parameters<typeof setupAllItems>[1][number];
-  expect(setupAllItems(checks, [claude]).join(" ")).toBe(items);
+  ["nothing is there", without("git", "node", ...noTools), [], "git node cli_claude"],
+  ["only Git is missing", without("git"), [], "git"],
+  ["one AI can work, and others could be added", without("cli_codex"), [], ""],
+  ["the tool of the user's AI is missing", without(...noTools), [account("codex")], "cli_codex"],
+] as const)("installs what the user needs when %s", (_case, checks, added, items) => {
+  expect(setupAllItems(checks, [...added, ...builtIn]).join(" ")).toBe(items);
   expect(isSetupReady(without("login_claude"))).toBe(true); // Codex can work
   expect(isSetupReady(without("login_claude", "login_codex"))).toBe(false);
 });
@@ -69,6 +77,18 @@ test("an install that never tells of its end is looked at, and may still end lat
   expect(model.store.get()).toMatchObject({ running: [], stalled: [] });
   expect(state()).toBe("ok");
   expect(timers).toEqual([]);
+});
+
+test("asks for an AI's login as soon as its tool is there", async () => {
+  const tool: SetupCheck = { item: "cli_claude", state: "ok", blocking: false };
+  const login: SetupCheck = { item: "login_claude", state: "ok", blocking: false };
+  const { bridge, model } = await open({
+    checks: without("cli_claude", "login_claude"),
+    answers: { "setup.checkItem": () => ({ check: login }) },
+  });
+  bridge.emit({ kind: "setup", item: "cli_claude", phase: "finished", check: tool });
+  await settle();
+  expect(model.store.get().checks).toContainEqual(login);
 });
 
 test("a slow answer never takes back what is known since", async () => {

@@ -18,6 +18,7 @@ import type { HealthConsent, HealthState, SetupAllRun } from "./health-state.ts"
 import { HealthRow, itemNameKey } from "./health-row.tsx";
 import { NoPlanNotice } from "./no-plan-notice.tsx";
 import {
+  hasAiTool,
   hasNoAiPlan,
   isInstallable,
   isItemOk,
@@ -47,8 +48,10 @@ function isOpenRow(check: SetupCheck, state: HealthState): boolean {
   if (provider) return isItemOk(state.checks, CLI_ITEM_OF[provider]);
   if (!isInstallable(item)) return true;
   if (state.running.includes(item) || state.stalled.includes(item)) return true;
-  const isNeeded = setupAllItems(state.checks, state.profiles).includes(item);
-  return isNeeded && !isSetupReady(state.checks);
+  if (isSetupReady(state.checks)) return false;
+  // As long as there is no AI tool, any of them will do.
+  const isChoice = item.startsWith("cli_") && !hasAiTool(state.checks);
+  return isChoice || setupAllItems(state.checks, state.profiles).includes(item);
 }
 
 export function HealthPanel({ model, navigate, embedded, footer }: HealthPanelProps) {

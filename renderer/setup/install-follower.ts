@@ -1,11 +1,12 @@
 import type { SetupEvent } from "@app/shared/ipc/events";
 import type { InstallableItem, SetupItem } from "@app/shared/ipc/formats";
 import type { SetupCheck } from "@app/shared/ipc/setup";
+import { AI_PROVIDERS, CLI_ITEM_OF, LOGIN_ITEM_OF } from "../accounts/profile-facts.ts";
 import type { PageBridge } from "../foundation/page-bridge.ts";
 import type { Store } from "../foundation/store.ts";
 import type { HealthState } from "./health-state.ts";
 import { freshCheck, INSTALL_WATCHDOG_MS } from "./install-watchdog.ts";
-import { isInstallable } from "./setup-facts.ts";
+import { isInstallable, isItemOk } from "./setup-facts.ts";
 
 export interface Timers {
   readonly set: (run: () => void, ms: number) => unknown;
@@ -45,10 +46,24 @@ export function createInstallFollower(
   const raise = (item: SetupItem) => versions.set(item, versionOf(item) + 1);
 
   function take(check: SetupCheck): void {
-    raise(check.item);
+    const { item, state } = check;
     const { checks } = store.get();
-    change({ checks: checks.map((other) => (other.item === check.item ? check : other)) });
-    if (check.state === "ok" && isInstallable(check.item)) unfinished.delete(check.item);
+    const wasThere = isItemOk(checks, item);
+    raise(item);
+    change({ checks: checks.map((other) => (other.item === item ? check : other)) });
+    if (state !== "ok") return;
+    if (isInstallable(item)) unfinished.delete(item);
+    // Without its tool nobody could tell whether an AI is signed in.
+    const provider = AI_PROVIDERS.find((each) => CLI_ITEM_OF[each] === item);
+    if (provider && !wasThere) void look(LOGIN_ITEM_OF[provider]);
+  }
+
+  /** Looks at an item again; what has changed meanwhile is newer. */
+  async function look(item: SetupItem): Promise<void> {
+    raise(item);
+    const asked = versionOf(item);
+    const check = await freshCheck(bridge, item);
+    if (check && versionOf(item) === asked) take(check);
   }
 
   function disarm(item: SetupItem): void {
@@ -131,14 +146,7 @@ export function createInstallFollower(
 
     /** The user is back at the window. */
     async onReturn(): Promise<void> {
-      await Promise.all(
-        Array.from(unfinished, async (item) => {
-          raise(item);
-          const asked = versionOf(item);
-          const check = await freshCheck(bridge, item);
-          if (check && versionOf(item) === asked) take(check);
-        }),
-      );
+      await Promise.all(Array.from(unfinished, look));
     },
 
     /** For an install that turned out not to run. */

@@ -7,7 +7,7 @@ import {
 } from "@app/shared/ipc/formats";
 import type { SetupCheck } from "@app/shared/ipc/setup";
 import type { ProviderId } from "@app/shared/runs/run-events";
-import { AI_PROVIDERS, CLI_ITEM_OF, LOGIN_ITEM_OF } from "../accounts/profile-facts.ts";
+import { AI_PROVIDERS, CLI_ITEM_OF, isBuiltIn, LOGIN_ITEM_OF } from "../accounts/profile-facts.ts";
 
 type Checks = readonly SetupCheck[];
 
@@ -27,19 +27,22 @@ export const isSetupReady = (checks: Checks): boolean =>
 export const hasNoAiPlan = (checks: Checks): boolean =>
   checks.length > 0 && !AI_PROVIDERS.some((provider) => canWork(checks, provider));
 
-/** What is missing for the user's work: the basics, and the tools of the AIs that they have accounts of. */
+export const hasAiTool = (checks: Checks): boolean =>
+  Object.values(CLI_ITEM_OF).some((item) => isItemOk(checks, item));
+
+/** What is missing for the user's work: the basics, and the tools of the AIs that they added accounts of. */
 export function setupAllItems(
   checks: Checks,
   profiles: readonly ProfileView[],
 ): readonly InstallableItem[] {
   const basics = (["git", "node"] as const).filter((item) => !isItemOk(checks, item));
   const tools = AI_PROVIDERS.filter((provider) =>
-    profiles.some((profile) => profile.provider === provider),
+    profiles.some((profile) => profile.provider === provider && !isBuiltIn(profile)),
   )
     .map((provider) => CLI_ITEM_OF[provider])
     .filter((item) => !isItemOk(checks, item));
-  const hasTool = Object.values(CLI_ITEM_OF).some((item) => isItemOk(checks, item));
-  return [...basics, ...(tools.length > 0 || hasTool ? tools : ["cli_claude" as const])];
+  const isServed = tools.length > 0 || hasAiTool(checks);
+  return [...basics, ...(isServed ? tools : ["cli_claude" as const])];
 }
 
 export const isInstallable = (item: SetupItem): item is InstallableItem =>
