@@ -56,6 +56,7 @@ export function createAccountsModel(bridge: PageBridge) {
   const done = (part: Partial<AccountsState>) =>
     change({ ...part, errorKey: undefined, errorProfile: undefined });
   let loads = 0;
+  let listFailed = false;
 
   function refuse(error: IpcError): false {
     fail(ipcErrorKey(error));
@@ -99,7 +100,10 @@ export function createAccountsModel(bridge: PageBridge) {
     const number = (loads += 1);
     const answer = await bridge.invoke("accounts.list", {});
     if (number !== loads) return;
-    if (!answer.ok) return void refuse(answer.error);
+    if (!answer.ok) {
+      listFailed = true;
+      return void refuse(answer.error);
+    }
     const { profiles, lead } = answer.data;
     const missing = profiles.find(({ id }) => id === store.get().loginMissing);
     change({
@@ -107,7 +111,10 @@ export function createAccountsModel(bridge: PageBridge) {
       profiles,
       lead,
       ...(missing && isProfileReady(missing) && { loginMissing: undefined }),
+      // Any other refusal stays until the person does something else.
+      ...(listFailed && { errorKey: undefined }),
     });
+    listFailed = false;
     const wake = await bridge.invoke("accounts.wake.get", {});
     if (wake.ok) change({ wake: wake.data });
     revealSection("antigravity");
