@@ -1,6 +1,6 @@
 import type { Blocker } from "@app/shared/ipc/errors";
 import type { ProjectView } from "@app/shared/ipc/projects";
-import { memo } from "react";
+import { memo, useEffect, useRef } from "react";
 import { useStore } from "../../foundation/store.ts";
 import { useT } from "../../foundation/text.tsx";
 import { Button } from "../../kit/button.tsx";
@@ -34,8 +34,15 @@ export const ProjectCard = memo(function ProjectCard(props: ProjectCardProps) {
   const t = useT();
   const { model, project, locale, tasks, pending, renaming, errorKey, blockers } = props;
   const { id, title, createdAt, path } = project;
+  const card = useRef<HTMLLIElement>(null);
+  const told = useRef(errorKey);
+  useEffect(() => {
+    // A refusal opens at the card's foot, which may be out of sight.
+    if (errorKey && errorKey !== told.current) card.current?.scrollIntoView({ block: "nearest" });
+    told.current = errorKey;
+  }, [errorKey]);
   return (
-    <li className="card project-card" data-project-card={id}>
+    <li ref={card} className="card project-card" data-project-card={id}>
       <div className="grow stack-tight">
         {renaming ? (
           <RenameForm model={model} project={project} pending={pending} />

@@ -104,6 +104,7 @@ test("lists many projects without cutting a name", async () => {
 });
 
 test("says what keeps a project in the list, and lets a name be changed or left", async () => {
+  await page.viewport(900, 600);
   const bridge = createFakeBridge({ ...shop(), live: undefined });
   await render(<Root bridge={bridge} screens={{ projects: ProjectsScreen }} />);
   await button(t("ui.sidebar.manageProjects")).click();
@@ -113,6 +114,7 @@ test("says what keeps a project in the list, and lets a name be changed or left"
   const question = page.getByRole("dialog");
   await question.getByRole("button", { name: t("ui.projects.manage.removeYes") }).click();
   await expect.element(card).toHaveTextContent(t("projects.blocked.held_post", { count: 2 }));
+  await expect.element(card.getByRole("alert")).toBeInViewport({ ratio: 1 });
 
   const rename = card.getByRole("button", { name: t("ui.projects.manage.rename") });
   await rename.click();
