@@ -3,6 +3,7 @@ import { classNames } from "./class-names.ts";
 import { useControlProbe } from "./control-probe.ts";
 import { dataPropsOf, type DataProps } from "./data-props.ts";
 import { Icon, type IconName } from "./icon.tsx";
+import { isSecondPress } from "./second-press.ts";
 
 export type ButtonKind = "primary" | "secondary" | "ghost" | "danger" | "rail";
 export type ControlSize = "md" | "sm";
@@ -19,6 +20,7 @@ interface ButtonLook {
   readonly selected?: boolean;
   readonly title?: string;
   readonly className?: string;
+  readonly "aria-expanded"?: boolean;
   readonly onClick?: (event: MouseEvent<HTMLButtonElement>) => void;
 }
 
@@ -31,7 +33,6 @@ export interface ButtonProps extends ButtonLook, DataProps {
   readonly autoFocus?: boolean;
   readonly role?: AriaRole;
   readonly "aria-current"?: AriaAttributes["aria-current"];
-  readonly "aria-expanded"?: boolean;
   readonly "aria-selected"?: boolean;
   readonly probeLabel?: string;
 }
@@ -65,14 +66,14 @@ export function Button({
   ...look
 }: ButtonProps) {
   const { kind = "secondary", size = "md", disabled, busy, pressed, title, onClick } = look;
-  useControlProbe(probeLabel ?? plainText(children), onClick, disabled);
+  useControlProbe(probeLabel ?? plainText(children), onClick, disabled || busy);
   const iconSize = kind === "rail" && size === "md" ? 18 : 16;
   return (
     <button
       {...dataPropsOf(look)}
       type={submit ? "submit" : "button"}
       className={lookOf({ ...look, kind, size }, false)}
-      onClick={busy ? refuse : onClick}
+      onClick={pressOf(look)}
       disabled={disabled}
       autoFocus={autoFocus}
       title={title}
@@ -101,21 +102,20 @@ export interface IconButtonProps extends ButtonLook, DataProps {
   readonly icon?: IconName;
   readonly children?: ReactNode;
   readonly "aria-current"?: AriaAttributes["aria-current"];
-  readonly "aria-expanded"?: boolean;
   readonly "aria-describedby"?: string;
 }
 
 export function IconButton({ icon, children, ...look }: IconButtonProps) {
   const { kind = "ghost", size = "md", disabled, busy, pressed, onClick } = look;
   const label = look["aria-label"];
-  useControlProbe(label, onClick, disabled);
+  useControlProbe(label, onClick, disabled || busy);
   const content = icon ? <Icon name={icon} size={size === "sm" ? 16 : 18} /> : children;
   return (
     <button
       {...dataPropsOf(look)}
       type="button"
       className={lookOf({ ...look, kind, size }, true)}
-      onClick={busy ? refuse : onClick}
+      onClick={pressOf(look)}
       disabled={disabled}
       title={look.title ?? label}
       aria-label={label}
@@ -131,7 +131,15 @@ export function IconButton({ icon, children, ...look }: IconButtonProps) {
   );
 }
 
-/** A press on a busy button: nothing, not even the submit of its form. */
+/** A press that is not taken: it does nothing, not even what the form or the popover around it would do. */
 function refuse(event: MouseEvent): void {
   event.preventDefault();
+  event.stopPropagation();
+}
+
+/** What a press does. A button that opens something stays with the first of two. */
+function pressOf({ busy, onClick, "aria-expanded": expanded }: ButtonLook): ButtonLook["onClick"] {
+  if (busy) return refuse;
+  if (expanded === undefined) return onClick;
+  return (event) => (isSecondPress(event.nativeEvent) ? refuse(event) : onClick?.(event));
 }

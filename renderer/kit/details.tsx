@@ -3,6 +3,7 @@ import { useT } from "../foundation/text.tsx";
 import type { TextVars } from "../foundation/translator.ts";
 import { classNames } from "./class-names.ts";
 import { Icon } from "./icon.tsx";
+import { isSecondPress } from "./second-press.ts";
 
 export interface DetailsProps {
   readonly labelKey?: string;
@@ -23,7 +24,7 @@ export function Details({
   const t = useT();
   return (
     <details className={classNames("details", className)}>
-      <summary>
+      <summary onClick={(event) => isSecondPress(event.nativeEvent) && event.preventDefault()}>
         <Icon name="chevronRight" />
         {t(labelKey)}
         {summaryKey && <span>{t(summaryKey, vars)}</span>}

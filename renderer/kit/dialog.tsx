@@ -5,9 +5,7 @@ import type { TextVars } from "../foundation/translator.ts";
 import { classNames } from "./class-names.ts";
 import { useFocusReturn } from "./focus-return.ts";
 import { useOverlay } from "./overlay-count.ts";
-
-/** Many people press everything twice: the second press must not close what the first has opened. */
-const isSecondPress = (event: Event): boolean => event instanceof MouseEvent && event.detail > 1;
+import { isSecondPress } from "./second-press.ts";
 
 export interface DialogProps {
   readonly open: boolean;

@@ -187,6 +187,19 @@ test("a menu gives way to the dialog it opens, and a list lies over its dialog",
   await expect.element(opener).toHaveFocus();
 });
 
+test("a second press does not close what the first has opened; a later one does", async () => {
+  await renderPage(<Gallery />, GALLERY_TEXTS);
+  for (const [opener, opened] of [
+    [role("button", { name: "Chọn mô hình" }), page.getByText("Fable 5.2")],
+    [page.getByText("Chi tiết", { exact: true }), page.getByText(/dat-banh\.html/)],
+  ] as const) {
+    await opener.dblClick();
+    await expect.element(opened).toBeVisible();
+    await opener.click();
+    await expect.element(opened).not.toBeVisible();
+  }
+});
+
 test("a tooltip comes by keyboard too", async () => {
   await renderPage(
     <Tooltip textKey="nav.home">
