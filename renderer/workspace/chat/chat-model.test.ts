@@ -171,6 +171,19 @@ test("a text that no request can carry stays with its writer", async () => {
   expect(sent()).toEqual([]);
 });
 
+test("a message takes along the files that are still being read, and others are refused", async () => {
+  const { bridge, chat, state } = setUp();
+  await chat.load();
+  const picture = new File(["x"], "banh.png", { type: "image/png" });
+  await chat.attachFiles([new File(["x"], "gia.xlsx"), picture]);
+  expect(state()).toMatchObject({ errorKey: "chat.error.not_image", attachments: { length: 1 } });
+  void chat.attachFiles([picture]);
+  await chat.send("Xem ảnh này");
+  const { request } = bridge.calls.findLast(({ channel }) => channel === "chat.send")!;
+  expect(request).toMatchObject({ attachments: { length: 2 } });
+  expect(state().attachments).toEqual([]);
+});
+
 test("offers Python where a command needed it and the computer has none", async () => {
   const check = { item: "python", state: "missing", blocking: false } as const;
   const { bridge, chat, tell, state } = setUp({ checks: [check] });

@@ -1,5 +1,4 @@
 import type { AppEvent, ChatRunEvent, EventEnvelope } from "@app/shared/ipc/events";
-import { ipcErrorKey } from "../../foundation/ipc-error-key.ts";
 import { attachOnce, modelFor } from "../../foundation/model.ts";
 import type { PageBridge } from "../../foundation/page-bridge.ts";
 import { createStore, type Store } from "../../foundation/store.ts";
@@ -10,6 +9,7 @@ import { getSavePointsModel } from "../projects/save-points-model.ts";
 import { projectTasks } from "../tasks/tasks-state.ts";
 import { getTeamModel } from "../team/team-model.ts";
 import { createChatAccounts } from "./chat-accounts.ts";
+import { createChatAttachments } from "./chat-attachments.ts";
 import { createChatCore } from "./chat-core.ts";
 import { createChatHistory } from "./chat-history.ts";
 import { createChatNotices } from "./chat-notices.ts";
@@ -53,6 +53,7 @@ function createChatModel(bridge: PageBridge, projectId: string, taskId?: string)
   const notices = createChatNotices(core, runs, team, teamCards);
   const history = createChatHistory(core, runs, notices);
   const help = createComposerHelp(core);
+  const attachments = createChatAttachments(core);
   let isLoading = taskId !== undefined;
   let isMerging = false;
 
@@ -87,13 +88,6 @@ function createChatModel(bridge: PageBridge, projectId: string, taskId?: string)
     const { planner, queueHeld } = store.get();
     if (before && !planner && !queueHeld) void sending.sendNextQueued();
   }
-
-  const whenAccountsKnown =
-    <A extends unknown[], R>(act: (...args: A) => Promise<R>) =>
-    async (...args: A): Promise<R> => {
-      await accounts.known();
-      return act(...args);
-    };
 
   function endLoading(): void {
     isLoading = false;
@@ -161,10 +155,18 @@ function createChatModel(bridge: PageBridge, projectId: string, taskId?: string)
     },
 
     ...help,
-    send: whenAccountsKnown(sending.send),
+    attachFiles: attachments.attachFiles,
+    removeAttachment: attachments.removeAttachment,
+    async send(...message: Parameters<typeof sending.send>): Promise<boolean> {
+      await Promise.all([accounts.known(), attachments.attached()]);
+      return sending.send(...message);
+    },
     sendNextQueued: sending.sendNextQueued,
     removeQueued: sending.removeQueued,
-    retry: whenAccountsKnown(sending.retry),
+    async retry(...failed: Parameters<typeof sending.retry>): Promise<boolean> {
+      await accounts.known();
+      return sending.retry(...failed);
+    },
     compact: sending.compact,
     stop: sending.stop,
     ...plans,
@@ -208,23 +210,5 @@ function createChatModel(bridge: PageBridge, projectId: string, taskId?: string)
         savePoints.askRestore(head);
       else change({ errorKey: "ui.savePoints.none" });
     },
-    async addAttachment(fileName: string, dataBase64: string): Promise<void> {
-      if (dataBase64 === "" || dataBase64.length > ATTACHMENT_MAX)
-        return change({ errorKey: "ui.chat.attachTooLarge" });
-      const answer = await bridge.invoke("chat.attach", { projectId, fileName, dataBase64 });
-      if (!answer.ok) return change({ errorKey: ipcErrorKey(answer.error) });
-      store.set((state) => ({
-        ...state,
-        errorKey: undefined,
-        errorBy: undefined,
-        errorDetail: undefined,
-        attachments: [...state.attachments, answer.data.ref],
-      }));
-    },
-    removeAttachment: (ref: string) =>
-      change({ attachments: store.get().attachments.filter((other) => other !== ref) }),
   };
 }
-
-/** What one request can carry, in base64. */
-const ATTACHMENT_MAX = 14_000_000;

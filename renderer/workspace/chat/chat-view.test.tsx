@@ -93,6 +93,23 @@ test("a declined step takes the user's own words to the AI", async () => {
   });
 });
 
+test("cells pasted from a spreadsheet stay text, a screenshot is attached", async () => {
+  const bridge = bakery();
+  await openChat(bridge);
+  await expect.element(composer()).toBeVisible();
+  const paste = (text: string) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.items.add(new File(["x"], "image.png", { type: "image/png" }));
+    if (text) clipboardData.setData("text", text);
+    const event = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
+    return composer().element().dispatchEvent(event);
+  };
+  expect(paste("Bánh chuối\t120.000")).toBe(true);
+  expect(paste("")).toBe(false);
+  await expect.element(page.getByText("image.png")).toBeVisible();
+  expect(bridge.calls.filter(({ channel }) => channel === "chat.attach")).toHaveLength(1);
+});
+
 test("the AI's questions are answered by keyboard", async () => {
   const bridge = bakery();
   await openChat(bridge);

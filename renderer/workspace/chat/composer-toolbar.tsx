@@ -12,20 +12,20 @@ export interface ComposerToolbarProps {
   readonly model: ChatModel;
   readonly locale: string;
   readonly needsConsent: boolean;
-  readonly onFiles: (files: readonly File[]) => Promise<void>;
   readonly onSend: () => Promise<void>;
 }
 
 /** What goes with the message, and the way to send it. Typing leaves it as it is. */
 export const ComposerToolbar = memo(
-  function ComposerToolbar({ model, locale, needsConsent, onFiles, onSend }: ComposerToolbarProps) {
+  function ComposerToolbar({ model, locale, needsConsent, onSend }: ComposerToolbarProps) {
     const t = useT();
-    const { profiles, profileId, activeRunId, waiting, meter } = useFields(
+    const { profiles, profileId, activeRunId, waiting, planner, meter } = useFields(
       model.store,
       "profiles",
       "profileId",
       "activeRunId",
       "waiting",
+      "planner",
       "meter",
     );
     const provider = profiles.find(({ id }) => id === profileId)?.provider;
@@ -38,7 +38,7 @@ export const ComposerToolbar = memo(
           iconOnly
           accept="image/*,application/pdf"
           multiple
-          onFiles={(files) => void onFiles(files)}
+          onFiles={(files) => void model.attachFiles(files)}
         />
         <ModelPicker model={model} locale={locale} />
         {!needsConsent && (
@@ -48,7 +48,7 @@ export const ComposerToolbar = memo(
                 kind="ghost"
                 size="sm"
                 className="is-plain"
-                disabled={active || waiting !== undefined}
+                disabled={active || waiting !== undefined || planner !== undefined}
                 onClick={() => void model.compact()}
               >
                 {t("ui.chat.compact")}
@@ -78,7 +78,7 @@ export const ComposerToolbar = memo(
       </div>
     );
   },
-  // The two actions read what they need when they are called.
+  // The action reads what it needs when it is called.
   (before, after) =>
     before.model === after.model &&
     before.locale === after.locale &&

@@ -6,7 +6,6 @@ import {
   type DragEvent,
   type KeyboardEvent,
 } from "react";
-import { readImageFiles } from "../../foundation/read-image-files.ts";
 import { useStore } from "../../foundation/store.ts";
 import { useT } from "../../foundation/text.tsx";
 import { IconButton } from "../../kit/button.tsx";
@@ -90,15 +89,15 @@ export function MessageBox({ model, locale, needsConsent }: MessageBoxProps) {
     }
   }
 
-  async function attach(picked: readonly File[]): Promise<void> {
-    for (const { name, dataBase64 } of await readImageFiles(picked, true))
-      await model.addAttachment(name, dataBase64);
-  }
-
   function attachFrom(event: ClipboardEvent | DragEvent, data: DataTransfer): void {
     if (data.files.length === 0) return;
     event.preventDefault();
-    void attach([...data.files]);
+    void model.attachFiles([...data.files]);
+  }
+
+  function paste(event: ClipboardEvent): void {
+    // Cells of a spreadsheet come as their text and as a picture of them: the text is meant.
+    if (event.clipboardData.getData("text") === "") attachFrom(event, event.clipboardData);
   }
 
   function onKeyDown(event: KeyboardEvent): void {
@@ -139,7 +138,7 @@ export function MessageBox({ model, locale, needsConsent }: MessageBoxProps) {
         onChange={({ target }) => setText(target.value)}
         onKeyDown={onKeyDown}
         onFocus={model.composerFocused}
-        onPaste={(event) => attachFrom(event, event.clipboardData)}
+        onPaste={paste}
         data-chat-composer
       />
       {attachments.length > 0 && (
@@ -161,13 +160,7 @@ export function MessageBox({ model, locale, needsConsent }: MessageBoxProps) {
           ))}
         </ul>
       )}
-      <ComposerToolbar
-        model={model}
-        locale={locale}
-        needsConsent={needsConsent}
-        onFiles={attach}
-        onSend={send}
-      />
+      <ComposerToolbar model={model} locale={locale} needsConsent={needsConsent} onSend={send} />
     </div>
   );
 }
