@@ -56,7 +56,7 @@ export function createAccountsModel(bridge: PageBridge) {
   const done = (part: Partial<AccountsState>) =>
     change({ ...part, errorKey: undefined, errorProfile: undefined });
   let loads = 0;
-  let listFailed = false;
+  let listError: string | undefined;
 
   function refuse(error: IpcError): false {
     fail(ipcErrorKey(error));
@@ -101,8 +101,8 @@ export function createAccountsModel(bridge: PageBridge) {
     const answer = await bridge.invoke("accounts.list", {});
     if (number !== loads) return;
     if (!answer.ok) {
-      listFailed = true;
-      return void refuse(answer.error);
+      listError = ipcErrorKey(answer.error);
+      return fail(listError);
     }
     const { profiles, lead } = answer.data;
     const missing = profiles.find(({ id }) => id === store.get().loginMissing);
@@ -112,9 +112,8 @@ export function createAccountsModel(bridge: PageBridge) {
       lead,
       ...(missing && isProfileReady(missing) && { loginMissing: undefined }),
       // Any other refusal stays until the person does something else.
-      ...(listFailed && { errorKey: undefined }),
+      ...(store.get().errorKey === listError && { errorKey: undefined }),
     });
-    listFailed = false;
     const wake = await bridge.invoke("accounts.wake.get", {});
     if (wake.ok) change({ wake: wake.data });
     revealSection("antigravity");
