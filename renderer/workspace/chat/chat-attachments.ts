@@ -19,7 +19,9 @@ export function createChatAttachments({ bridge, store, change, projectId }: Chat
 
   async function add(picked: readonly File[]): Promise<void> {
     change({ errorKey: undefined, errorBy: undefined, errorDetail: undefined });
-    const files = await readImageFiles(picked, true);
+    const files = await readImageFiles(picked, true).catch(() => undefined);
+    // A file of a cloud folder may not be on the computer yet.
+    if (!files) return change({ errorKey: "ui.chat.attachUnreadable" });
     for (const { name, dataBase64 } of files) await addAttachment(name, dataBase64);
     if (files.length < picked.length) change({ errorKey: "chat.error.not_image" });
   }

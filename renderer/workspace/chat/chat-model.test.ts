@@ -177,6 +177,11 @@ test("a message takes along the files that are still being read, and others are 
   const picture = new File(["x"], "banh.png", { type: "image/png" });
   await chat.attachFiles([new File(["x"], "gia.xlsx"), picture]);
   expect(state()).toMatchObject({ errorKey: "chat.error.not_image", attachments: { length: 1 } });
+  const away = Object.assign(new File(["x"], "xa.png", { type: "image/png" }), {
+    arrayBuffer: () => Promise.reject(new Error("NotReadableError")),
+  });
+  await chat.attachFiles([away]);
+  expect(state().errorKey).toBe("ui.chat.attachUnreadable");
   void chat.attachFiles([picture]);
   await chat.send("Xem ảnh này");
   const { request } = bridge.calls.findLast(({ channel }) => channel === "chat.send")!;

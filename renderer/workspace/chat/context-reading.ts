@@ -24,7 +24,7 @@ export function mergeContextMeter(
   const fresh = event.windowTok !== undefined;
   const windowTok = event.windowTok ?? (holds ? previous.windowTok : undefined);
   const windowModel = fresh ? model : holds ? previous.windowModel : undefined;
-  const at = event.at === undefined ? previous?.at : Date.parse(event.at);
+  const at = Date.parse(event.at ?? "") || previous?.at;
   const cacheTtlSec = event.cacheTtlSec ?? previous?.cacheTtlSec;
   const from = provider ?? previous?.provider;
   return {
