@@ -9,6 +9,18 @@ export const firstRun = (): FakeBridgeSeed => {
 
 const HAS = new Set(["windows", "user_folder", "disk", "python"]);
 
+/** The accounts that everybody has. */
+const BUILT_IN = [
+  { id: "claude:default", provider: "claude", label: "default", mode: "login" },
+  { id: "codex:default", provider: "codex", label: "default", mode: "login" },
+  {
+    id: "antigravity:subscription",
+    provider: "antigravity",
+    label: "subscription",
+    mode: "subscription",
+  },
+] as const;
+
 /** The first start, on a computer without Git, without AI tools, and nobody signed in. */
 export const bareComputer = (): FakeBridgeSeed => ({
   ...firstRun(),
@@ -19,15 +31,10 @@ export const bareComputer = (): FakeBridgeSeed => ({
     const [group] = check.item.split("_");
     return { ...missing, state: "missing", fixKey: `setup.fix.${group}.missing` };
   }),
-  profiles: [
-    {
-      id: "claude:default",
-      provider: "claude",
-      label: "Claude",
-      mode: "login",
-      createdAt: new Date().toISOString(),
-      loginState: "logged_out",
-      hasApiKey: false,
-    },
-  ],
+  profiles: BUILT_IN.map((profile) => ({
+    ...profile,
+    createdAt: new Date(0).toISOString(),
+    loginState: "unknown", // without its tool, nobody can tell
+    hasApiKey: false,
+  })),
 });
