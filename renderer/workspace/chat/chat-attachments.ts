@@ -7,7 +7,7 @@ const ATTACHMENT_MAX = 14_000_000;
 
 /** The files that go with the next message. */
 export function createChatAttachments({ bridge, store, change, projectId }: ChatCore) {
-  let attaching: Promise<void> | undefined;
+  let attaching: Promise<unknown> = Promise.resolve();
 
   async function addAttachment(fileName: string, dataBase64: string): Promise<void> {
     if (dataBase64 === "" || dataBase64.length > ATTACHMENT_MAX)
@@ -28,9 +28,13 @@ export function createChatAttachments({ bridge, store, change, projectId }: Chat
 
   return {
     /** Adds what can be sent, and says so when some of it can't. */
-    attachFiles: (picked: readonly File[]): Promise<void> => (attaching = add(picked)),
+    attachFiles(picked: readonly File[]): Promise<void> {
+      const added = add(picked);
+      attaching = Promise.allSettled([attaching, added]);
+      return added;
+    },
     /** Waits for the files that are being read. */
-    attached: async (): Promise<void> => attaching,
+    attached: () => attaching,
     removeAttachment: (ref: string) =>
       change({ attachments: store.get().attachments.filter((other) => other !== ref) }),
   };

@@ -97,9 +97,9 @@ test("cells pasted from a spreadsheet stay text, a screenshot is attached", asyn
   const bridge = bakery();
   await openChat(bridge);
   await expect.element(composer()).toBeVisible();
-  const paste = (text: string) => {
+  const paste = (text: string, name = "image.png") => {
     const clipboardData = new DataTransfer();
-    clipboardData.items.add(new File(["x"], "image.png", { type: "image/png" }));
+    clipboardData.items.add(new File(["x"], name, { type: "image/png" }));
     if (text) clipboardData.setData("text", text);
     const event = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
     return composer().element().dispatchEvent(event);
@@ -108,6 +108,13 @@ test("cells pasted from a spreadsheet stay text, a screenshot is attached", asyn
   expect(paste("")).toBe(false);
   await expect.element(page.getByText("image.png")).toBeVisible();
   expect(bridge.calls.filter(({ channel }) => channel === "chat.attach")).toHaveLength(1);
+
+  // However much is written and attached, the buttons stay in the window.
+  const name = (n: number) => `${n} ${"Ảnh hộp quà Tết chụp ở tiệm ".repeat(4)}.png`;
+  for (let n = 0; n < 12; n += 1) paste("", name(n));
+  await expect.element(page.getByText(name(11))).toBeInTheDocument();
+  await composer().fill("Sửa bảng giá\n".repeat(12));
+  await expectSound();
 });
 
 test("the AI's questions are answered by keyboard", async () => {
