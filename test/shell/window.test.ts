@@ -47,6 +47,7 @@ test("a window paints its page, which asks, is refused and hears", async () => {
   const back = await heard;
   expect(back).toStrictEqual({ channel: "news", payload });
   expect(await run(`app.request("refuse").catch((error) => error.message)`)).toBe("not today");
+  expect(await run("Notification.requestPermission()"), "notices are the program's").toBe("denied");
 });
 
 test("frames within the page are not heard, and lead nowhere", async () => {

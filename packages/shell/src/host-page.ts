@@ -43,7 +43,8 @@ export interface HostCalls {
   place(id: string, bounds: Rect | null): void;
   remove(id: string): void;
   box(box: Box): void;
-  notice(id: string, title: string, body: string): void;
+  /** Settles when the notice is on the screen, or can't come there. */
+  notice(id: string, title: string, body: string): Promise<void>;
   copy(text: string): Promise<void>;
 }
 
@@ -147,7 +148,7 @@ interface Page_ {
   readonly Notification: new (
     title: string,
     options: { body: string; icon: string },
-  ) => { onclick: (() => void) | null };
+  ) => Record<"onclick" | "onshow" | "onerror", (() => void) | null>;
   getSelection(): { readonly isCollapsed: boolean } | null;
   addEventListener(event: string, listener: (event: PageEvent) => void, capture?: boolean): void;
   host?: HostCalls;
@@ -232,10 +233,13 @@ export function hostScript(say: (message: string) => void): void {
       document.body.append(dialog);
       dialog.showModal();
     },
-    notice(id, title, body) {
-      new page.Notification(title, { body, icon: "/icon" }).onclick = () =>
-        tell({ kind: "noticeClick", id });
-    },
+    notice: (id, title, body) =>
+      new Promise((resolve) => {
+        const notice = new page.Notification(title, { body, icon: "/icon" });
+        notice.onclick = () => tell({ kind: "noticeClick", id });
+        notice.onshow = notice.onerror = () => resolve();
+        setTimeout(resolve, 2_000); // some desktops keep it to themselves
+      }),
     copy: (text) => page.navigator.clipboard.writeText(text),
   };
   size();

@@ -51,6 +51,7 @@ export class ShellWindow implements Window, Stage {
   readonly #frames = new Frames();
   readonly #boxes = new Map<string, { box: Box; answer: (button: number) => void }>();
   readonly #notices = new Map<string, () => void>();
+  #showing = Promise.resolve();
   #browser: Promise<Browser> | null = null;
   #pid: number | undefined;
   #host: Session | null = null;
@@ -202,8 +203,24 @@ export class ShellWindow implements Window, Stage {
     if (this.#destroyed || !this.#ready) return false;
     const id = `notice-${++this.#count}`;
     this.#notices.set(id, onClick);
-    this.#call("notice", id, title, body);
+    this.#showing = this.#showing
+      .then(() => this.#showNotice(id, title, body))
+      .catch((error: unknown) => this.#setting.report("window_notice_failed", error));
     return true;
+  }
+
+  /** The right to it holds for every page in the window, so it is there for this notice alone. */
+  async #showNotice(...notice: Parameters<HostCalls["notice"]>): Promise<void> {
+    const browser = await this.#browser;
+    if (!browser || !this.#host) return;
+    const permit = (setting: "granted" | "denied") =>
+      setPermission(browser.client, "notifications", setting);
+    await permit("granted");
+    try {
+      await evaluate(this.#host, callOf("notice", notice));
+    } finally {
+      await permit("denied");
+    }
   }
 
   async copy(text: string): Promise<void> {
@@ -211,7 +228,7 @@ export class ShellWindow implements Window, Stage {
     if (!host || !this.#ready) throw new Error("No window is open");
     await host.send("Emulation.setFocusEmulationEnabled", { enabled: true });
     try {
-      await evaluate(host, `host.copy(${JSON.stringify(text)})`);
+      await evaluate(host, callOf("copy", [text]));
     } finally {
       await host.send("Emulation.setFocusEmulationEnabled", { enabled: false });
     }
@@ -290,6 +307,12 @@ export class ShellWindow implements Window, Stage {
     host.on<{ payload: string }>("Runtime.bindingCalled", ({ payload }) =>
       this.#hear(JSON.parse(payload) as HostMessage),
     );
+    host.on<{ context: { origin: string; auxData: { frameId: string; isDefault: boolean } } }>(
+      "Runtime.executionContextCreated",
+      ({ context: { origin, auxData } }) => {
+        if (origin === HOST && auxData.isDefault && auxData.frameId === pageId) furnish(host);
+      },
+    );
     this.#frames.follow(host);
     await Promise.all([setUp(client, host), browser.headless && this.#setSize(host)]);
     await host.send("Page.navigate", { url: `${HOST}/` });
@@ -350,8 +373,7 @@ export class ShellWindow implements Window, Stage {
 
   #call<K extends keyof HostCalls>(name: K, ...args: Parameters<HostCalls[K]>): void {
     if (!this.#ready || !this.#host) return;
-    const list = args.map((arg) => JSON.stringify(arg)).join(",");
-    evaluate(this.#host, `host.${name}(${list})`).catch((error: unknown) => {
+    evaluate(this.#host, callOf(name, args)).catch((error: unknown) => {
       if (this.#ready && !this.#destroyed) this.#setting.report(`window_${name}_failed`, error);
     });
   }
@@ -472,32 +494,43 @@ function windowOf({ client, pageId }: Browser): Promise<WindowState> {
   return client.send<WindowState>("Browser.getWindowForTarget", { targetId: pageId });
 }
 
+function setPermission(client: Session, name: string, setting: "granted" | "denied") {
+  const permission = { name };
+  return client.send("Browser.setPermission", { permission, setting, origin: HOST });
+}
+
 async function setUp(client: Session, host: Session): Promise<void> {
-  const allow = (name: string) =>
-    client.send("Browser.setPermission", {
-      permission: { name },
-      setting: "granted",
-      origin: HOST,
-    });
   await Promise.all([
     client.send("Fetch.enable", { patterns: requestPatterns() }),
     client.send("Target.setDiscoverTargets", { discover: true }),
     client.send("Browser.setDownloadBehavior", { behavior: "deny" }),
-    allow("loopback-network"), // or the user is asked before a preview loads
-    allow("notifications"),
+    setPermission(client, "loopback-network", "granted"), // or the user is asked before a preview loads
     host.send("Page.enable"),
     host.send("Runtime.enable"),
     host.send("Inspector.enable"),
-    host.send("Runtime.addBinding", { name: "say" }),
-    host.send("Page.addScriptToEvaluateOnNewDocument", {
-      source: `if (self === top && location.origin === ${JSON.stringify(HOST)}) { (${hostScript.toString()})(say); (${guardScript.toString()})(say); }`,
-    }),
     host.send("Target.setAutoAttach", {
       autoAttach: true,
       waitForDebuggerOnStart: true,
       flatten: true,
     }),
   ]);
+}
+
+/**
+ * Gives the host document its scripts. They come when it is there: what is left for a coming document is
+ * lost when the browser has not yet got over its first, empty page.
+ */
+function furnish(host: Session): void {
+  const expression = `(${hostScript.toString()})(say); (${guardScript.toString()})(say);`;
+  for (const sent of [
+    host.send("Runtime.addBinding", { name: "say" }),
+    host.send("Runtime.evaluate", { expression }),
+  ])
+    sent.catch(() => {}); // the document has gone again
+}
+
+function callOf<K extends keyof HostCalls>(name: K, args: Parameters<HostCalls[K]>): string {
+  return `host.${name}(${args.map((arg) => JSON.stringify(arg)).join(",")})`;
 }
 
 async function evaluate(session: Session, expression: string): Promise<unknown> {
