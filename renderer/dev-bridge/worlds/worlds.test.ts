@@ -1,4 +1,4 @@
-import type { IpcChannel, IpcData, IpcRequest } from "@app/shared/ipc/channels";
+import type { IpcChannel, IpcRequest } from "@app/shared/ipc/channels";
 import { isAppEvent, type AppEvent } from "@app/shared/ipc/events";
 import { expect, test } from "vitest";
 import { createFakeBridge, type FakeBridge } from "../fake-bridge.ts";
@@ -128,8 +128,10 @@ test("a bare computer is made ready: tools installed, then signed in", async () 
     await expect.poll(() => stateOf(item)).toBe("ok");
   }
   expect((await login()).ok).toBe(true);
-  const accounts = async (): Promise<IpcData<"accounts.list">> =>
-    (await read(bridge, "accounts.list", {}))!;
-  await expect.poll(accounts).toMatchObject({ profiles: [{ loginState: "logged_in" }] });
+  const signedIn = async () =>
+    (await read(bridge, "accounts.list", {}))!.profiles
+      .filter(({ loginState }) => loginState === "logged_in")
+      .map(({ id }) => id);
+  await expect.poll(signedIn).toEqual(["claude:default"]);
   expect(events.filter((event) => !isAppEvent(event))).toEqual([]);
 });
