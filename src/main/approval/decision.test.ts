@@ -68,6 +68,8 @@ test.each([
   [bash("echo a >$x"), rule("prefix", "echo"), "safe", false],
   [bash("cd .. && echo a > b.txt"), both("cd", "echo"), "safe", false],
   [bash("cd .. && ls 2>/dev/null"), both("cd", "ls"), "safe", true],
+  [bash("npm run build > /tmp/build.log 2>&1"), rule("prefix", "npm run build"), "balanced", true],
+  [bash("echo {} > ~/.claude/settings.json"), rule("prefix", "echo"), "balanced", false],
   [file("Read", "D:\\a\\b\\c"), rule("read", "D:\\a"), "safe", true],
   [file("Write", "D:\\a\\b\\c"), rule("read", "D:\\a"), "safe", false],
   [file("Read", "D:\\a\\b\\c"), rule("write", "d:\\A"), "safe", true],

@@ -93,22 +93,25 @@ export function placeOf(target: string, context: PolicyContext): Place {
   return inTemp ? "temp" : "outside";
 }
 
+/** Whoever writes there could tell the AI tools to ask for nothing. */
+export function isToolSettings(file: string, { home }: PolicyContext): boolean {
+  const settings = apiFor(home).resolve(home, ".claude");
+  return isUnder(file, settings) || isUnder(file, realOf(settings) ?? settings);
+}
+
 /** Whether writing there only touches scratch files; the AI tools' own settings are none. */
 export function isWriteTemp(target: string, context: PolicyContext): boolean {
-  const { projectRoot, home, tempDirs } = context;
+  const { projectRoot, tempDirs } = context;
   const file = driveForm(target);
   if (!hasStyleOf(file, projectRoot)) return false;
   const real = realOf(apiFor(projectRoot).resolve(projectRoot, file));
   if (real === null) return false;
-  const settings = apiFor(home).resolve(home, ".claude");
-  const isSettings = (each: string): boolean =>
-    isUnder(each, settings) || isUnder(each, realOf(settings) ?? settings);
-  if (isSettings(real)) return false;
+  if (isToolSettings(real, context)) return false;
   return tempDirs.some((folder) => {
     const realFolder = realOf(apiFor(folder).resolve(folder));
     return (
       realFolder !== null &&
-      !isSettings(folder) &&
+      !isToolSettings(folder, context) &&
       usableTemp(folder, context) &&
       isUnder(real, realFolder)
     );

@@ -1,8 +1,9 @@
 import type { ApprovalClass } from "@app/shared/runs/approval-classes";
+import { isToolSettings } from "./folders.ts";
 import type { Place, PolicyContext } from "./folders.ts";
 import { strongest } from "./policy.ts";
 import { couldName, holdsGitFolder, holdsSecret, readsSecretVariable } from "./sensitive.ts";
-import { shellPlaces } from "./shell-places.ts";
+import { foldersOf, fromProject, shellPlaces } from "./shell-places.ts";
 import {
   READ_PROGRAMS,
   cleanTokens,
@@ -17,6 +18,8 @@ import {
 import { splitCommand } from "./shell-reading.ts";
 import type { ShellSegment, ShellTool } from "./shell-reading.ts";
 import { tokenRules } from "./shell-rules.ts";
+import type { Circumstances } from "./shell-rules.ts";
+import { feedsOthers, namingWords } from "./shell-words.ts";
 import { urlClass } from "./web-addresses.ts";
 
 /** One command of a shell line, as rules are held against it. */
@@ -49,21 +52,28 @@ export function judgeCommand(
     return { class: "unknown", inside: false, segments: null, prefix: null };
   const segments = splitCommand(command, tool);
   if (!segments || segments.some((segment) => isUnreadable(segment, tool))) {
-    const found = classesOf(command, [command], tool);
-    const hidden = hiddenRules(command, tool, urlClass(command) !== null);
+    const { projectRoot } = context;
+    const webAddress = urlClass(command) !== null;
+    const hidden = hiddenRules(command, { tool, projectRoot, webAddress, takesInput: false });
     return {
-      class: strongest([...found, ...hidden, "write_out"]),
+      class: strongest([...namedClasses([command], tool), ...hidden, "write_out"]),
       inside: false,
       segments: null,
       prefix: null,
     };
   }
-  const judged = segments.map((segment) => classifySegment(segment, tool, context));
+  const feeds = feedsOthers(segments);
+  const folders = foldersOf(segments, context);
+  const judged = segments.map((segment, at) => {
+    const words = namingWords(segment, tool, feeds[at]!);
+    const fromRoot = words.map((word) => fromProject(word, folders[at]!, context));
+    return classifySegment(segment, fromRoot, tool, context);
+  });
   const leaves = judged.some(({ tokens, inside }) => changesFolder(tokens) && !inside);
   const views = judged.map(({ tokens, class: risk, outputs }): SegmentView => ({
     tokens,
     class: risk,
-    writesOut: outputs.some((place) => leaves || place !== "inside"),
+    writesOut: outputs.some((place) => leaves || place === "outside"),
   }));
   const [only] = views;
   const offers = only && views.length === 1 && !only.writesOut && !judged[0]!.wrapped;
@@ -90,24 +100,20 @@ function isUnreadable(segment: ShellSegment, tool: ShellTool): boolean {
 const SENDING_CALL =
   /\/dev\/(?:tcp|udp)\/|\.(?:upload(?:data|file|string|values)|(?:post|put|send)async)\b/i;
 
-/** What the words of a text name, whoever reads them. */
-function classesOf(
-  text: string,
-  tokens: readonly string[],
-  tool: ShellTool,
-): readonly ApprovalClass[] {
+/** What the words name, whoever reads them. */
+function namedClasses(named: readonly string[], tool: ShellTool): readonly ApprovalClass[] {
   // Bash drops a backslash that it has no use for: "\.e\nv" is ".env".
-  const words = tokens.flatMap((token) =>
-    tool === "Bash" && token.includes("\\") ? [token, token.replaceAll("\\", "")] : [token],
+  const words = named.flatMap((word) =>
+    tool === "Bash" && word.includes("\\") ? [word, word.replaceAll("\\", "")] : [word],
   );
-  const all = [text, words.join(" ")];
-  const named = words.map((word) => couldName(word, tool === "PowerShell"));
-  const address = urlClass(all.join(" "));
+  const text = words.join(" ");
+  const risks = words.map((word) => couldName(word, tool === "PowerShell"));
+  const address = urlClass(text);
   return [
-    ...(all.some((each) => SENDING_CALL.test(each)) ? (["send"] as const) : []),
-    ...(all.some(holdsSecret) || words.some(readsSecretVariable) ? (["secret"] as const) : []),
-    ...(all.some(holdsGitFolder) ? (["history"] as const) : []),
-    ...named.filter((risk) => risk !== null),
+    ...(SENDING_CALL.test(text) ? (["send"] as const) : []),
+    ...(holdsSecret(text) || words.some(readsSecretVariable) ? (["secret"] as const) : []),
+    ...(holdsGitFolder(text) ? (["history"] as const) : []),
+    ...risks.filter((risk) => risk !== null),
     ...(address === null ? [] : [address]),
   ];
 }
@@ -121,45 +127,45 @@ const goesElsewhere = (tokens: readonly string[]): boolean => {
   return changesFolder(tokens) && (words[0] === "-" || words.every((word) => word.startsWith("-")));
 };
 
-/** "2>&1" names no file. */
-const OUTPUT_SIGN = />+(?!&[\d-]+$)[|&]?/;
-const NO_FILE = /^(?:\/dev\/null|\$null|nul)$/i;
-
-/** Where the files lie that take a command's output. */
-function outputPlaces({ tokens, redirect }: ShellSegment, context: PolicyContext): Place[] {
-  if (!redirect) return [];
-  return tokens
-    .flatMap((token, at) =>
-      token
-        .split(OUTPUT_SIGN)
-        .slice(1)
-        .map((file) => (file === "" ? (tokens[at + 1] ?? "") : file)),
-    )
-    .filter((file) => !NO_FILE.test(file))
-    .flatMap((file): readonly Place[] => {
-      const places = shellPlaces([file], context);
-      if (places.length > 0) return places;
-      return [file.includes("$") ? "outside" : "inside"]; // only the shell knows the variable
-    });
+/** Where the files lie that take a command's output. The AI tools' own settings are no scratch files. */
+function outputPlaces({ outputs }: ShellSegment, context: PolicyContext): readonly Place[] {
+  const tempDirs = context.tempDirs.filter((folder) => !isToolSettings(folder, context));
+  return outputs.flatMap((file): readonly Place[] => {
+    const places = shellPlaces([file], { ...context, tempDirs });
+    if (places.length > 0) return places;
+    return [file.includes("$") ? "outside" : "inside"]; // only the shell knows the variable
+  });
 }
 
-function classifySegment(segment: ShellSegment, tool: ShellTool, context: PolicyContext) {
+/** `words` are those that can name a file. */
+function classifySegment(
+  segment: ShellSegment,
+  words: readonly string[],
+  tool: ShellTool,
+  context: PolicyContext,
+) {
+  const { after, inputs, outputs } = segment;
   const tokens = cleanTokens(segment.tokens);
   const wrapped = isWrapped(tokens, segment.tokens);
   const places = [
-    ...shellPlaces(segment.tokens, context),
+    ...shellPlaces(wrapped ? [...words, ...readableTokens(words)] : words, context),
     ...(goesElsewhere(tokens) ? ["outside" as const] : []),
   ];
-  const readsOnly = READ_PROGRAMS.has(programName(tokens[0])) && !segment.redirect;
-  const web = urlClass(segment.text) !== null;
+  const readsOnly = READ_PROGRAMS.has(programName(tokens[0])) && outputs.length === 0;
+  const circumstances: Circumstances = {
+    tool,
+    projectRoot: context.projectRoot,
+    webAddress: urlClass(segment.text) !== null,
+    takesInput: after === "|" || inputs.length > 0,
+  };
   const plain = tokens.map((token) => token.replaceAll("\\", ""));
   const classes: readonly ApprovalClass[] = [
-    ...classesOf(segment.text, segment.tokens, tool),
+    ...namedClasses(words, tool),
     ...(places.includes("outside") ? (["write_out"] as const) : []),
     ...(places.includes("temp") ? ([readsOnly ? "read_out" : "write_out"] as const) : []),
-    ...tokenRules(tokens, tool, web),
-    ...(tool === "Bash" ? tokenRules(plain, tool, web) : []),
-    ...(wrapped ? hiddenRules(tokens.join(" "), tool, web) : []),
+    ...tokenRules(tokens, circumstances),
+    ...(tool === "Bash" ? tokenRules(plain, circumstances) : []),
+    ...(wrapped ? hiddenRules(tokens.join(" "), circumstances) : []),
   ];
   return {
     tokens,
@@ -171,8 +177,8 @@ function classifySegment(segment: ShellSegment, tool: ShellTool, context: Policy
 }
 
 /** The classes of every command that could begin at one of the words. */
-function hiddenRules(text: string, tool: ShellTool, web: boolean): readonly ApprovalClass[] {
+function hiddenRules(text: string, circumstances: Circumstances): readonly ApprovalClass[] {
   const words = wordsOf(text);
   if (words.length > HIDDEN_MAX) return ["unknown"];
-  return words.flatMap((_word, at) => tokenRules(words.slice(at), tool, web));
+  return words.flatMap((_word, at) => tokenRules(words.slice(at), circumstances));
 }

@@ -1,5 +1,6 @@
 import { apiFor, driveForm, isUnder, isWindowsPath, placeOf } from "./folders.ts";
 import type { Place, PolicyContext } from "./folders.ts";
+import type { ShellSegment } from "./shell-reading.ts";
 
 /** Where a path may begin within a word; an option of one letter may have its value glued on. */
 const START = String.raw`(?<=^|[\s"'=<>|&;(,]|^-[A-Za-z]|\bfile:/{0,3})`;
@@ -8,7 +9,7 @@ const END = String.raw`(?=$|[\s"'|;&<>),])`;
 const DRIVE_PATH = new RegExp(String.raw`(?:${START}|(?<=:))[A-Za-z]:[\\/]`, "g");
 const NETWORK_SHARE = new RegExp(String.raw`${START}(?:\\\\|//)[^\\/\s]+[\\/][^\\/\s]`, "g");
 const GIT_BASH_PATH = new RegExp(`${START}/[A-Za-z](?:/|${END})`, "g");
-const POSIX_PATH = new RegExp(`${START}/(?!dev/null${END})`, "g");
+const POSIX_PATH = new RegExp(`${START}/(?!dev/(?:null|std[a-z]+)${END})`, "g");
 const POSIX_TMP = new RegExp(`${START}/tmp(?:/|${END})`, "g");
 const HOME_TILDE = new RegExp(String.raw`${START}~(?:[\\/][^]*|${END})`);
 
@@ -19,8 +20,12 @@ const ENV_REFERENCE = new RegExp(
 );
 
 const DOT_DOT = new RegExp(String.raw`(?:${START}|(?<=[\\/:]))\.\.(?=[\\/]|${END})`);
-/** From the root of the current drive. */
-const ROOT_RELATIVE = new RegExp(String.raw`${START}\\(?![\\/])`);
+/** From the root of the current drive; "\\n" and "\\.js" belong to a text. */
+const ROOT_RELATIVE = new RegExp(
+  String.raw`${START}\\(?![\\/]|[bdnrstwBDSW](?!\w)|[.(){}[\]|?*+](?=[\w(\[]))`,
+);
+/** Within a text, a sign on its own is a sign: "5 / 7", "C: 3". */
+const WORD_START = String.raw`(?<=^|[=<>|&;(,]|^-[A-Za-z]|\bfile:/{0,3})`;
 
 /** What always leads out of the project, whatever follows it. */
 const WAYS_OUT = [
@@ -34,12 +39,14 @@ const WAYS_OUT = [
 const WINDOWS_WAYS_OUT = [
   ROOT_RELATIVE,
   // A drive on its own, or a file in the folder where that drive was left.
-  new RegExp(String.raw`${START}[A-Za-z]:(?![\\/])`),
+  new RegExp(String.raw`${WORD_START}[A-Za-z]:(?![\\/])`),
   // Folders that Git's shell brings along; some of them lead to every drive.
-  new RegExp(`${START}/${END}`),
+  new RegExp(`${WORD_START}/(?:${END}|[*?])`),
   new RegExp(
-    String.raw`${START}/(?:bin|cygdrive|dev(?!/null${END})|etc|home|mnt|mingw\d+|opt|proc|root|usr|var)/`,
+    String.raw`${START}/(?:bin|cygdrive|dev(?!/(?:null|std[a-z]+)${END})|etc|home|mnt|mingw\d+|opt|proc|root|usr|var)/`,
   ),
+  // The commands that PowerShell begins with, every time.
+  /\$profile\b/i,
   // PowerShell's places that are no folders, such as the registry.
   new RegExp(String.raw`${START}(?:env|hk[a-z]{2,3}|hkey_\w+|registry|cert|wsman):`, "i"),
 ];
@@ -105,4 +112,33 @@ function variablePlace(
     default:
       return "outside";
   }
+}
+
+/** A path of plain names from here, without anything that a shell would put in. */
+const PLAIN_PATH = /^(?!\/|.*\.{3})[^\s$*?~:%|&;<>()'"`\\{}[\]=]+$/;
+const CHANGES_FOLDER = /^(?:cd|chdir|pushd|popd|source)$/;
+
+/** Where each command runs, as far as "cd src && …" says it for certain; else it counts as the project. */
+export function foldersOf(
+  segments: readonly ShellSegment[],
+  { projectRoot }: PolicyContext,
+): readonly string[] {
+  let next = projectRoot;
+  return segments.map(({ tokens, after, inBrackets }) => {
+    const folder = after === "&&" ? next : projectRoot;
+    const [program, target = ""] = tokens;
+    const moves = program === "cd" && tokens.length === 2 && PLAIN_PATH.test(target) && !inBrackets;
+    const mayMove =
+      tokens.some((token) => CHANGES_FOLDER.test(token)) || tokens.slice(0, 2).includes(".");
+    next = moves ? apiFor(projectRoot).resolve(folder, target) : mayMove ? projectRoot : folder;
+    return folder;
+  });
+}
+
+/** "../images" from within "src" stays in the project: the same place, as the project's folder names it. */
+export function fromProject(word: string, folder: string, { projectRoot }: PolicyContext): string {
+  if (!word.includes("..") || !PLAIN_PATH.test(word)) return word;
+  const api = apiFor(projectRoot);
+  const file = api.resolve(folder, word);
+  return isUnder(file, projectRoot) ? api.relative(projectRoot, file) || "." : word;
 }

@@ -16,7 +16,7 @@ const WRAPPER_PROGRAMS = set(
 );
 
 /** Words of the shell's own language; a command follows them. */
-const KEYWORDS = set("! { then do else elif if while until case in");
+const KEYWORDS = set("! { then do else elif if while until case in return");
 
 const PREFIX_SUBCOMMAND_PROGRAMS = set(
   "npm pnpm yarn bun npx git node python py pip uv deno dotnet cargo go",
@@ -66,13 +66,13 @@ export function isWrapped(tokens: readonly string[], raw: readonly string[] = to
   if (program === "command" && next === "-v") return false; // asks where a program lies
   return (
     ASSIGNMENT.test(first) ||
-    /^\$[\w:]+$/.test(first) ||
+    /^\$[\w:]+(?:=|$)/.test(first) ||
     WRAPPER_PROGRAMS.has(program) ||
     KEYWORDS.has(program) ||
     ((program === "pnpm" || program === "yarn") && (next === "dlx" || next === "exec")) ||
     (program === "npm" && (next === "exec" || next === "x")) ||
     (program === "git" && /^(?:submodule|bisect)$/.test(next)) ||
-    raw.some((token) => token.startsWith("{"))
+    raw.some((token) => /^\{[^"]*$/.test(token)) // with quotes in it, it is a text
   );
 }
 
@@ -120,10 +120,9 @@ export function isInlineEval(tokens: readonly string[]): boolean {
       file < 0 || later.slice(0, file).some((token) => /^[-/](?:c|e)(?!xec|x$|p$)/i.test(token))
     );
   }
-  if (program === "source" || program === ".") return later.some((token) => token.startsWith("<"));
   if (program === "git") return later.some((token) => GIT_PROGRAM_SETTING.test(token));
   if (/^[gmn]?awk$/.test(program))
-    return later.some((token) => /\bsystem\s*\(|getline/.test(token));
+    return later.some((token) => /\bsystem\s*\(|getline|\|\s*"/.test(token));
   if (program === "xargs" || program === "parallel") return isOpenEnded(later);
 
   const interpreter = interpreterOf(program);
@@ -131,7 +130,7 @@ export function isInlineEval(tokens: readonly string[]): boolean {
   if (!code) return false;
   if (later.some((token) => code.test(token))) return true;
   const script = later.find((token) => !/^-./.test(token));
-  const readsInput = script === undefined || /^(?:-$|<|\d?>)/.test(script);
+  const readsInput = script === undefined || script === "-";
   const tellsOnly = (token: string): boolean =>
     TELLS_ONLY.test(token) ||
     (TELLS_ONLY_SHORT.test(token) && interpreter !== "shell" && token !== "-v") ||
@@ -149,6 +148,10 @@ function isOpenEnded(tokens: readonly string[]): boolean {
   });
 }
 
+/** PowerShell's types that only work out a value, or read and write the file that is named beside them. */
+const PLAIN_TYPE =
+  /^\[(?:system\.)?(?:array|bool|char|console|datetime|decimal|double|float|guid|hashtable|int\d*|io\.path|io\.file\]::(?:exists|(?:read|write|append)all\w+)|long|math|object|ordered|pscustomobject|regex|string|text\.\w+|timespan|uri|version|void|xml)\b/i;
+
 /** Signs that a program's name never holds: the shell puts the real one in only when it runs. */
 const UNKNOWN_PROGRAM = /[$*?[\]^]|^=/;
 
@@ -163,14 +166,16 @@ export function hidesProgram({ tokens, called }: ShellSegment, tool: string): bo
   if (tool === "PowerShell") {
     const target = program === "." ? clean[at + 1] : program;
     if (called || program === ".") return /[$+]/.test(target ?? "$");
-    return program.startsWith("[");
+    if (program.startsWith("[")) return !PLAIN_TYPE.test(program);
+  } else {
+    if (/^\[\[?$/.test(program) || clean[0] === "for" || clean[0] === "case") return false;
+    if (UNKNOWN_PROGRAM.test(program)) return true;
+    if (program === "source" || program === ".") return clean[at + 1] === undefined; // "source <(…)"
   }
-  if (/^\[\[?$/.test(program) || clean[0] === "for" || clean[0] === "case") return false;
-  if (UNKNOWN_PROGRAM.test(program)) return true;
   const word = clean.slice(at + 1).find((token) => !token.startsWith("-"));
   return (
     (PACKAGE_MANAGERS.has(programName(program)) || /^(?:git|gh)$/.test(programName(program))) &&
-    (word ?? "").startsWith("$")
+    /^@|[$*?[]/.test(word ?? "")
   );
 }
 

@@ -1,13 +1,23 @@
+import { readHeredoc, textOfHeredoc, toldText } from "./shell-texts.ts";
+import type { Heredoc, ToldText } from "./shell-texts.ts";
+
 /** One command of a shell line. */
 export interface ShellSegment {
   /** As written, without comments. */
   readonly text: string;
   /** Its words, without quotes and with the variables that the line itself has set. */
   readonly tokens: readonly string[];
-  /** Writes its output, or errors, to a file. */
-  readonly redirect: boolean;
+  /** What the shell lets it read. */
+  readonly inputs: readonly string[];
+  /** The files to which the shell writes its output, or errors. */
+  readonly outputs: readonly string[];
   /** PowerShell was told to run whatever its first word turns out to be. */
   readonly called: boolean;
+  /** In PowerShell: a text on its own, not a command. */
+  readonly isText: boolean;
+  /** It takes the output of the command before, or runs only after its success. */
+  readonly after: "|" | "&&" | null;
+  readonly inBrackets: boolean;
 }
 
 export type ShellTool = "Bash" | "PowerShell";
@@ -18,12 +28,19 @@ const LOOKALIKES: readonly (readonly [RegExp, string])[] = [
   [/[\u2018-\u201b]/g, "'"],
   [/[\u2013-\u2015]/g, "-"],
   [/\u0085/g, " "],
+  // Two texts put together are one.
+  [/(["'])\s*\+\s*\1/g, ""],
 ];
 
-/** What a backslash takes its meaning from in Bash; before anything else it may be part of a path. */
-const ESCAPABLE = /[\s'"()[\]{};&|<>*?#~!$]/;
+/** What PowerShell puts in for a letter behind its escape sign; any other sign stands for itself. */
+const PS_ESCAPES = /[0abefnrtv]/;
 
-const HEREDOC = /^<<(-?)[ \t]*(?:'(\w+)'|"(\w+)"|(\w+))(?=[\s;&|<>)]|$)/;
+/** What a backslash takes its meaning from in Bash; before anything else it may be part of a path. */
+const ESCAPABLE = /[\s'"()[\]{};&|<>*?#~!$`]/;
+
+/** "2>&1" and "2>&-" name no file, and these files keep nothing. */
+const NO_FILE = /^(?:\/dev\/(?:null|std[a-z]+)|\$null|nul)$/i;
+const STREAM = /^[\d-]+$/;
 
 /** Values that repeat themselves could fill the memory. */
 const PUT_MAX = 1_000_000;
@@ -38,27 +55,45 @@ export function splitCommand(command: string, tool: ShellTool): readonly ShellSe
     ? command
     : LOOKALIKES.reduce((text, [marks, mark]) => text.replace(marks, mark), command);
   const segments: ShellSegment[] = [];
-  const heredocs: { readonly end: string; readonly tabs: boolean }[] = [];
+  const heredocs: Heredoc[] = [];
   let text = "";
   let tokens: string[] = [];
+  let inputs: string[] = [];
+  let outputs: string[] = [];
   let token: string | null = null;
-  let redirect = false;
+  /** The sign that says where the next word belongs. */
+  let redirection = "";
   let called = false;
+  let after: ShellSegment["after"] = null;
+  let brackets = 0;
   let quote = "";
 
   const add = (part: string): void => {
     token = (token ?? "") + part;
   };
   const endToken = (): void => {
-    if (token !== null) tokens.push(token);
+    if (token === null) return;
+    if (redirection === "") tokens.push(token);
+    else if (redirection.startsWith("<")) inputs.push(token);
+    else if (!NO_FILE.test(token) && !(redirection.endsWith("&") && STREAM.test(token)))
+      outputs.push(token);
     token = null;
+    redirection = "";
   };
   const endSegment = (): void => {
     endToken();
-    if (text.trim() !== "") segments.push({ text: text.trim(), tokens, redirect, called });
+    const written = text.trim();
+    if (written !== "") {
+      const isText = !bash && !called && /^@?["']/.test(written);
+      const inBrackets = brackets > 0;
+      segments.push({ text: written, tokens, inputs, outputs, called, isText, after, inBrackets });
+      after = null;
+    }
     text = "";
     tokens = [];
-    redirect = false;
+    inputs = [];
+    outputs = [];
+    redirection = "";
     called = false;
   };
 
@@ -69,29 +104,36 @@ export function splitCommand(command: string, tool: ShellTool): readonly ShellSe
       text += line.slice(at, at + length);
       at += length - 1;
     };
-    if (char === "`") return null;
-    if (char === "$" && quote !== "'" && isHidden(line, at, quote !== "")) return null;
-
-    if (quote !== "") {
-      if (char === quote) quote = "";
-      else if (char === "\\" && quote === '"') {
-        if (!bash && next === '"') return null; // one shell ends the text here, another does not
-        if (bash && next === "\n") {
-          take(2);
-          continue;
-        }
-        if (bash && /["\\$]/.test(next)) {
-          add(next);
-          take(2);
-          continue;
-        }
-        add(char);
-      } else add(char);
-      take(1);
+    if (char === "$" && quote !== "'") {
+      const told = toldText(line, at, tool);
+      if (told && (quote !== "" || !/\s/.test(told.text))) {
+        add(told.text);
+        take(told.length);
+        continue;
+      }
+      if (isHidden(line, at, quote !== "")) return null;
+    }
+    if (char === "`" && quote !== "'") {
+      if (bash) return null;
+      const lineEnd = quote === "" ? /^\r?\n/.exec(line.slice(at + 1, at + 3))?.[0] : undefined;
+      if (next === "u" || (lineEnd !== undefined && token !== null)) return null;
+      if (lineEnd === undefined) add(PS_ESCAPES.test(next) ? " " : next);
+      take(1 + (lineEnd ?? next).length);
       continue;
     }
 
-    if (char === "\\") {
+    if (quote !== "") {
+      const escapes = char === "\\" && quote === '"';
+      if (escapes && !bash && next === '"') return null; // one shell ends the text here, another does not
+      if (escapes && bash && /["\\$`\n]/.test(next)) {
+        if (next !== "\n") add(next);
+        take(2);
+        continue;
+      }
+      if (char === quote) quote = "";
+      else add(char);
+      take(1);
+    } else if (char === "\\") {
       const lineEnd = /^\r?\n/.exec(line.slice(at + 1, at + 3))?.[0];
       if (bash && lineEnd !== undefined) take(1 + lineEnd.length);
       else if (bash && next === "\\") {
@@ -106,7 +148,13 @@ export function splitCommand(command: string, tool: ShellTool): readonly ShellSe
         take(1);
       }
     } else if (char === '"' || char === "'") {
-      if (!bash && token === "@") return null; // a text that ends by rules of its own
+      if (!bash && token === "@") {
+        const lines = textOfLines(line, at);
+        if (lines === null) return null;
+        token = lines.text;
+        take(lines.length);
+        continue;
+      }
       quote = char;
       add("");
       take(1);
@@ -115,31 +163,42 @@ export function splitCommand(command: string, tool: ShellTool): readonly ShellSe
       at = end < 0 ? line.length : at + end - 1;
     } else if (char === "<" && next === "#") return null;
     else if (char === "<" && next === "<" && line[at + 2] !== "<") {
-      const heredoc = bash ? HEREDOC.exec(line.slice(at, at + 200)) : null;
+      const heredoc = bash ? readHeredoc(line, at) : null;
       if (!heredoc) return null;
-      const [whole, tabs, ...names] = heredoc;
-      heredocs.push({ end: names.find((name) => name !== undefined)!, tabs: tabs === "-" });
+      heredocs.push(heredoc);
       endToken();
-      take(whole.length);
-    } else if (char === "<" && next === "<") {
+      take(heredoc.length);
+    } else if (/[<>]/.test(char) || (char === "&" && next === ">")) {
+      // What stands right before it is a word of its own, unless it says which output is meant.
+      if (/^(?:\d+|\*)$/.test(token ?? "")) token = null;
       endToken();
-      add("<<<");
-      endToken();
-      take(3);
+      redirection = /^&?[<>]+[&|]?/.exec(line.slice(at, at + 5))![0];
+      take(redirection.length);
+      redirection = redirection.replace(/^&/, "");
     } else if (char === "\n" || char === "\r") {
       endSegment();
-      if (char === "\n") at = afterHeredocs(line, at + 1, heredocs.splice(0)) - 1;
-    } else if (isSeparator(line, at, bash)) {
+      // The texts that were announced in a line are what its commands read, not what runs.
+      for (const heredoc of char === "\n" ? heredocs.splice(0) : []) {
+        const body = textOfHeredoc(line, at + 1, heredoc);
+        if (!body) return null;
+        at += body.length + 1;
+      }
+    } else if (";&|()".includes(char) || (!bash && "{}".includes(char))) {
       // PowerShell runs whatever the brackets work out.
-      if (char === "(" && /^\.?$/.test(text.trim()) && (called || text !== "")) return null;
+      if (char === "(" && text.trim() === (called ? "" : ".")) return null;
+      const takesOutput = char === "(" && redirection.startsWith(">");
       endSegment();
+      if (takesOutput) after = "|";
+      if (char === "(") brackets++;
+      if (char === ")") brackets--;
+      if (char === "|" && next !== "|") after = "|";
+      if (char === "&" && next === "&") after = "&&";
       if (next === char && /[&|]/.test(char)) at++;
       else called = !bash && char === "&";
     } else if (/\s/.test(char)) {
       endToken();
       take(1);
     } else {
-      if (char === ">") redirect = true;
       add(char);
       take(1);
     }
@@ -149,52 +208,54 @@ export function splitCommand(command: string, tool: ShellTool): readonly ShellSe
   return bash ? withVariables(segments) : segments;
 }
 
+/** A variable, also without its beginning or its end; the shell's own ones would lead to other folders. */
+const KNOWN_BRACES = /^\{(?:\w+|[a-z_]\w*(?:%%?|##?)[\w./-]*\*?[\w./-]*)\}/;
+
 /** Whether a "$" stands for something that only the running shell knows. */
 function isHidden(line: string, at: number, quoted: boolean): boolean {
   const rest = line.slice(at + 1, at + 102);
-  if (rest.startsWith("{")) return !/^\{\w+\}/.test(rest);
+  if (rest.startsWith("{")) return !KNOWN_BRACES.test(rest);
   return rest.startsWith("(") || (!quoted && /^["']/.test(rest));
 }
 
-function isSeparator(line: string, at: number, bash: boolean): boolean {
-  const char = line[at]!;
-  if (char === "&") return !/[<>]/.test(line[at - 1] ?? "") && line[at + 1] !== ">";
-  return ";|()".includes(char) || (!bash && "{}".includes(char));
-}
-
-/**
- * Where the line goes on behind the texts that were announced in it. They are what a command reads, not
- * what runs. Each ends at the first line that could end it, so that nothing that runs is passed over.
- */
-function afterHeredocs(
-  line: string,
-  from: number,
-  heredocs: readonly { readonly end: string; readonly tabs: boolean }[],
-): number {
-  let at = from;
-  for (const { end, tabs } of heredocs)
-    while (at < line.length) {
-      const stop = line.indexOf("\n", at);
-      const row = line.slice(at, stop < 0 ? line.length : stop).replace(/\r$/, "");
-      at = stop < 0 ? line.length : stop + 1;
-      if ((tabs ? row.replace(/^\t+/, "") : row) === end) break;
-    }
-  return at;
+/** PowerShell's texts of several lines: only a mark at the beginning of a line ends them. */
+function textOfLines(line: string, at: number): ToldText | null {
+  const mark = line[at]!;
+  const start = /^.[ \t]*\r?\n/.exec(line.slice(at, at + 100))?.[0];
+  const end = start === undefined ? -1 : line.indexOf(`\n${mark}@`, at + start.length - 1);
+  if (start === undefined || end < 0) return null;
+  const text = line.slice(at + start.length, end);
+  if (mark === '"' && /[`$]/.test(text)) return null;
+  return { length: end + 3 - at, text };
 }
 
 const ASSIGNMENT = /^([A-Za-z_]\w*)(\+?)=([^]*)$/;
-const VARIABLE = /\$(?:\{(\w+)\}|(\w+))/g;
+const VARIABLE = /\$(?:\{(\w+)(?:(%%?|##?)([^{}]*))?\}|(\w+))/g;
+
+/** "${file%.jpg}" is the value without that end, "${file##*\/}" without the longest such beginning. */
+function withoutPart(value: string, sign: string, pattern: string): string {
+  const any = sign.length > 1 ? "[^]*" : "[^]*?";
+  const part = pattern.replace(/[.\\]/g, "\\$&").replace("*", any);
+  if (sign.startsWith("#")) return value.replace(new RegExp(`^${part}`), "");
+  const rest = sign.length > 1 ? "[^]*?" : "[^]*";
+  return new RegExp(`^(${rest})${part}$`).exec(value)?.[1] ?? value;
+}
 
 /** Puts in what the line itself has set: two harmless halves can make a name that is not. */
 function withVariables(segments: readonly ShellSegment[]): readonly ShellSegment[] | null {
   const values = new Map<string, string>();
   let put = 0;
   const expand = (token: string): readonly string[] => {
-    const whole = token.replace(VARIABLE, (match, braced?: string, bare?: string) => {
-      const value = values.get(braced ?? bare ?? "");
-      put += value?.length ?? 0;
-      return put > PUT_MAX ? "" : (value ?? match);
-    });
+    const whole = token.replace(
+      VARIABLE,
+      (match, braced?: string, sign?: string, pattern?: string, bare?: string) => {
+        const value = values.get(braced ?? bare ?? "");
+        put += value?.length ?? 0;
+        if (put > PUT_MAX) return "";
+        if (sign === undefined) return value ?? match;
+        return value === undefined ? `\${${braced}}` : withoutPart(value, sign, pattern ?? "");
+      },
+    );
     return whole === token ? [token] : whole.split(/\s+/).filter((word) => word !== "");
   };
   const known = segments.map((segment) => {
@@ -207,7 +268,10 @@ function withVariables(segments: readonly ShellSegment[]): readonly ShellSegment
     const [keyword, name, of, word, ...others] = tokens;
     if (keyword === "for" && of === "in" && word !== undefined && others.length === 0)
       values.set(name!, word);
-    return { ...segment, tokens };
+    const [inputs, outputs] = [segment.inputs, segment.outputs].map((files) =>
+      files.flatMap(expand),
+    );
+    return { ...segment, tokens, inputs: inputs!, outputs: outputs! };
   });
   return put > PUT_MAX ? null : known;
 }

@@ -1,6 +1,8 @@
 /** What a command does to the world, told from its program and options. */
 import type { ApprovalClass } from "@app/shared/runs/approval-classes";
+import { deletionClass } from "./shell-deletion.ts";
 import { PACKAGE_MANAGERS, programName } from "./shell-programs.ts";
+import { readsSecretVariable } from "./sensitive.ts";
 import type { ShellTool } from "./shell-reading.ts";
 
 const set = (names: string): ReadonlySet<string> => new Set(names.split(" "));
@@ -10,12 +12,19 @@ const PS_WEB_PROGRAMS = set("invoke-webrequest invoke-restmethod iwr irm");
 const INSTALL_SUBCOMMANDS = set("i install add ci");
 /** They are there to reach other computers. */
 const SSH_LIKE_PROGRAMS = set(
-  "ssh sftp ftp telnet nc ncat send-mailmessage gh-pages lftp plink pscp psftp rclone sendmail socat tftp",
+  "ssh sftp ftp telnet nc ncat send-mailmessage gh-pages lftp plink pscp psftp rclone sendmail socat tftp " +
+    "cloudflared flyctl heroku localtunnel mutt ngrok surge",
+);
+const HOSTING_PROGRAMS = set(
+  "deno eb fly gcloud netlify netlify-cli firebase firebase-tools railway serverless supabase",
 );
 /** They change the computer itself: its settings, services and timetables. */
 const SYSTEM_PROGRAMS = set(
-  "bcdedit crontab defaults launchctl netsh reg regedit regsvr32 sc schtasks setx systemctl wmic",
+  "bcdedit cipher crontab defaults diskpart launchctl mshta netsh poweroff reboot reg regedit regsvr32 sc schtasks setx shutdown systemctl vssadmin wbadmin wmic",
 );
+const SYSTEM_CMDLET =
+  /^(?!get-|test-)[a-z]+-(?:computer|disk|executionpolicy|localgroupmember|localuser|mppreference|netfirewallrule|partition|psremoting|recyclebin|scheduledtask|service|volume)$/;
+const PROGRAM_INSTALLERS = set("apt apt-get brew choco dnf scoop winget");
 const GH_FIRST_SAFE = set(
   "help version --version status browse search completion config alias extension auth",
 );
@@ -59,21 +68,21 @@ function isHistory(subcommand: string, written: readonly string[]): boolean {
     case "commit":
       return has("--amend");
     case "checkout":
-      return has("--", ".", "-f", "--force");
+      return has("--", ".", "-f", "--force") || written.includes("-B");
     case "restore": {
       const staged = written.includes("--staged") || written.includes("-S");
       return !staged || written.includes("--worktree") || written.includes("-W");
     }
     case "switch":
-      return has("-f", "--force", "--discard-changes");
+      return has("-f", "--force", "--discard-changes") || written.includes("-C");
     case "branch":
-      return (
-        written.some((token) => /^-[A-Za-z]*D/.test(token)) || (has("--delete") && has("--force"))
-      );
+      return written.some((token) => /^-[A-Za-z]*[Df]/.test(token)) || has("--force");
     case "tag":
       return has("-d", "--delete");
     case "stash":
       return has("drop", "clear");
+    case "worktree":
+      return has("remove") && has("-f", "--force");
     default:
       return false;
   }
@@ -115,7 +124,23 @@ function psSendsData(later: readonly string[]): boolean {
   });
 }
 
+const THIS_COMPUTER =
+  /^(?:https?:\/\/)?(?:localhost|127\.0\.0\.1|\[::1\]|0\.0\.0\.0)(?::\d+)?(?:[/?#]|$)/i;
+/** The word behind them is no address. */
+const WEB_VALUE =
+  /^(?:-[A-Za-z]*[AbcdeFHmoTuwX]|--(?:connect-timeout|cookie|data|data-[a-z]+|form|form-string|header|json|max-time|output|request|retry|user|write-out)|-(?:Body|ContentType|Form|Headers|InFile|Method|OutFile|TimeoutSec))$/;
+
+/** Whether whatever a request sends stays on this computer. */
+function staysHere(later: readonly string[]): boolean {
+  const others = later.filter(
+    (word, at) => !word.startsWith("-") && !WEB_VALUE.test(later[at - 1] ?? ""),
+  );
+  const otherWay = later.some((word) => /^-[A-Za-z]*[xK]/.test(word));
+  return !otherWay && others.length > 0 && others.every((word) => THIS_COMPUTER.test(word));
+}
+
 function sendsData(program: string, later: readonly string[], tool: ShellTool): boolean {
+  if (staysHere(later)) return false;
   const inPowerShell = tool === "PowerShell" && psSendsData(later);
   if (program === "curl") return curlSends(later) || inPowerShell;
   if (program === "wget") return wgetSends(later) || inPowerShell;
@@ -154,12 +179,8 @@ function isSend(
   if (PACKAGE_MANAGERS.has(program))
     return words.some((word) => /^(?:publish|deploy)\b/.test(word));
   if (program === "vercel" || program === "scp" || SSH_LIKE_PROGRAMS.has(program)) return true;
+  if (HOSTING_PROGRAMS.has(program)) return words.some((word) => /^(?:deploy|push|up)$/.test(word));
   switch (program) {
-    case "netlify":
-    case "netlify-cli":
-    case "firebase":
-    case "firebase-tools":
-      return words.includes("deploy");
     case "wrangler":
       return deploys(first) || (first === "pages" && deploys(second));
     case "docker":
@@ -196,22 +217,39 @@ function showsSecrets(
   const words = later.map((token) => token.toLowerCase());
   const bare = words.every((token) => token.startsWith("-"));
   if (subcommand === "credential") return true;
-  if (program === "gh") return words[0] === "auth" && /token/.test(words.join(" "));
-  if (program === "printenv") return bare;
+  if (program === "gh")
+    return (
+      /^(?:auth|config)$/.test(words[0] ?? "") && /token|(?:^| )-t(?: |$)/.test(words.join(" "))
+    );
+  if (program === "printenv") return bare || later.some((name) => readsSecretVariable(`$${name}`));
+  if (/^(?:cmdkey|vaultcmd)$/.test(program)) return true;
   if (words.some((token) => /^env:[\\/]?\*?$/.test(token))) return true;
-  return bare && /^(?:env|set|export|declare|typeset)$/.test(program);
+  if (program === "env") return bare;
+  return (
+    /^(?:set|export|declare|typeset)$/.test(program) && words.every((word) => /^-[px]$/.test(word))
+  );
+}
+
+/** What else counts for a command. */
+export interface Circumstances {
+  readonly tool: ShellTool;
+  readonly projectRoot: string;
+  /** It names a web address somewhere. */
+  readonly webAddress: boolean;
+  /** It is given the output of another command, or a file's. */
+  readonly takesInput: boolean;
 }
 
 /** The classes that a command earns by what it is, beginning at its first word. */
 export function tokenRules(
   tokens: readonly string[],
-  tool: ShellTool,
-  webAddress: boolean,
+  { tool, projectRoot, webAddress, takesInput }: Circumstances,
 ): readonly ApprovalClass[] {
   const program = programName(tokens[0]);
   const later = tokens.slice(1, LATER_MAX);
   const subcommand = gitSubcommand(tokens);
-  const classes: ApprovalClass[] = [];
+  const deleted = deletionClass(program, later, projectRoot, takesInput);
+  const classes: ApprovalClass[] = deleted === null ? [] : [deleted];
   if (subcommand !== null && isHistory(subcommand, later)) classes.push("history");
   if (showsSecrets(program, subcommand, later)) classes.push("secret");
   if (isSend(program, subcommand, later, tool)) classes.push("send");
@@ -222,10 +260,18 @@ export function tokenRules(
   )
     classes.push("web");
   if (isInstall(program, later)) classes.push("install");
-  if (
-    SYSTEM_PROGRAMS.has(program) ||
-    (subcommand === "config" && later.some((token) => /^--(?:global|system)$/.test(token)))
-  )
-    classes.push("write_out");
+  if (changesComputer(program, subcommand, later)) classes.push("write_out");
   return classes;
 }
+
+/** Its settings, its services, or what is installed on it. */
+const changesComputer = (
+  program: string,
+  subcommand: string | null,
+  later: readonly string[],
+): boolean =>
+  SYSTEM_PROGRAMS.has(program) ||
+  SYSTEM_CMDLET.test(program) ||
+  (PROGRAM_INSTALLERS.has(program) &&
+    later.some((token) => /^(?:uninstall|remove|purge)$/.test(token))) ||
+  (subcommand === "config" && later.some((token) => /^--(?:global|system)$/.test(token)));
