@@ -1,6 +1,6 @@
 import type { Blocker } from "@app/shared/ipc/errors";
 import type { ProjectView } from "@app/shared/ipc/projects";
-import { memo, useEffect, useRef } from "react";
+import { memo } from "react";
 import { useStore } from "../../foundation/store.ts";
 import { useT } from "../../foundation/text.tsx";
 import { Button } from "../../kit/button.tsx";
@@ -9,6 +9,7 @@ import { Details } from "../../kit/details.tsx";
 import { Dialog } from "../../kit/dialog.tsx";
 import { Form } from "../../kit/form.tsx";
 import { InPlace } from "../../kit/in-place.tsx";
+import { useNewsInSight } from "../../kit/news-in-sight.ts";
 import { StateDot } from "../../kit/state-dot.tsx";
 import { ErrorLine, Text } from "../../kit/text.tsx";
 import type { TasksModel } from "../tasks/tasks-model.ts";
@@ -34,13 +35,7 @@ export const ProjectCard = memo(function ProjectCard(props: ProjectCardProps) {
   const t = useT();
   const { model, project, locale, tasks, pending, renaming, errorKey, blockers } = props;
   const { id, title, createdAt, path } = project;
-  const card = useRef<HTMLLIElement>(null);
-  const told = useRef(errorKey);
-  useEffect(() => {
-    // A refusal opens at the card's foot, which may be out of sight.
-    if (errorKey && errorKey !== told.current) card.current?.scrollIntoView({ block: "nearest" });
-    told.current = errorKey;
-  }, [errorKey]);
+  const card = useNewsInSight<HTMLLIElement>(errorKey); // it opens at the card's foot
   return (
     <li ref={card} className="card project-card" data-project-card={id}>
       <div className="grow stack-tight">

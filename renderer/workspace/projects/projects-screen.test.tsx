@@ -85,9 +85,10 @@ test(
 
     await tabTo(page.getByRole("tab", { selected: true }));
     await userEvent.keyboard("{ArrowRight}{Enter}");
-    await press(button(t("ui.savePoints.restore")).nth(1));
+    await page.viewport(900, 600);
+    await press(button(t("ui.savePoints.restore")).last());
     await press(button(t("ui.savePoints.confirm")));
-    await expect.element(page.getByText(t("ui.savePoints.restored"))).toBeVisible();
+    await expect.element(page.getByText(t("ui.savePoints.restored"))).toBeInViewport({ ratio: 1 });
     await expectSound();
   },
 );

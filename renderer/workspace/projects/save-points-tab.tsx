@@ -8,6 +8,7 @@ import { ConfirmBox } from "../../kit/confirm-box.tsx";
 import { formatDateTime } from "../../kit/date-time.ts";
 import { Details } from "../../kit/details.tsx";
 import { InPlace } from "../../kit/in-place.tsx";
+import { useNewsInSight } from "../../kit/news-in-sight.ts";
 import { ErrorLine, Text } from "../../kit/text.tsx";
 import type { SavePointsModel } from "./save-points-model.ts";
 
@@ -20,9 +21,12 @@ export function SavePointsTab({ model, locale }: SavePointsTabProps) {
   const state = useStore(model.store);
   const { loaded, savePoints, repo, errorKey, restoredBranch } = state;
   const off = repo === "outer_repo" || repo === "failed";
+  const top = useNewsInSight<HTMLDivElement>(restoredBranch ?? errorKey);
   return (
     <div className="save-points stack">
-      <Text textKey="ui.savePoints.intro" muted />
+      <div ref={top}>
+        <Text textKey="ui.savePoints.intro" muted />
+      </div>
       {restoredBranch && (
         <Card compact className="stack-close">
           <Text textKey="ui.savePoints.restored" />
