@@ -2,6 +2,7 @@ import { Fragment, type ReactNode } from "react";
 import { classNames } from "./class-names.ts";
 import { useControlProbe } from "./control-probe.ts";
 import { dataPropsOf, type DataProps } from "./data-props.ts";
+import { isSecondPress } from "./second-press.ts";
 
 export interface ListOption {
   readonly value: string;
@@ -77,7 +78,7 @@ export function OptionButton({ option, checked, tab, numbered, onChoose }: Optio
       aria-checked={checked}
       tabIndex={tab ? 0 : -1}
       data-option={option.value}
-      onClick={choose}
+      onClick={({ nativeEvent }) => !isSecondPress(nativeEvent) && choose()}
     >
       {numbered && (
         <span className="option-number" aria-hidden>

@@ -1,7 +1,10 @@
 import { APPROVAL_ROW_NUMBERS, type ApprovalRow } from "./approvals-state.ts";
 
-/** Where a key was pressed: in the decline field, in the panel, nowhere in particular, elsewhere. */
-export type KeyTarget = "field" | "panel" | "nowhere" | "other";
+/**
+ * Where a key was pressed: in the decline field, on something in the panel that has its own press, such as
+ * its details, in the rest of the panel, nowhere in particular, elsewhere.
+ */
+export type KeyTarget = "field" | "control" | "panel" | "nowhere" | "other";
 
 export type ApprovalKeyAction =
   | { readonly kind: "choose" | "focus"; readonly row: ApprovalRow }
@@ -23,7 +26,8 @@ export function keyTarget(target: EventTarget | null, panel: Element | null): Ke
   const { body, documentElement } = target.ownerDocument;
   if (target.closest("[data-approval-deny-field]")) return "field";
   if (target === body || target === documentElement) return "nowhere";
-  return panel?.contains(target) ? "panel" : "other";
+  if (!panel?.contains(target)) return "other";
+  return target.closest("summary, button:not([data-option])") ? "control" : "panel";
 }
 
 const ANSWERING: readonly string[] = ["Escape", "Enter", "1", "2", "3"];
@@ -35,7 +39,7 @@ export function approvalKeyAction(press: ApprovalKey): ApprovalKeyAction | undef
   if (target === "field") return key === "Enter" ? { kind: "submitDeny" } : undefined;
   const numbered = rows.find((offered) => String(APPROVAL_ROW_NUMBERS[offered]) === key);
   if (numbered) return { kind: "choose", row: numbered };
-  if (key === "Enter") return target === "nowhere" ? undefined : { kind: "choose", row };
+  if (key === "Enter") return target === "panel" ? { kind: "choose", row } : undefined;
   const step = key === "ArrowDown" ? 1 : key === "ArrowUp" ? -1 : 0;
   const next = rows[rows.indexOf(row) + step];
   return step !== 0 && next ? { kind: "focus", row: next } : undefined;

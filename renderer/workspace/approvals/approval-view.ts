@@ -9,7 +9,7 @@ import {
 import { approvalFocusOwners, type FocusRegistration } from "./focus-owners.ts";
 import { scrollIntoChatMiddle } from "./run-focus.ts";
 
-/** A request that has just come must not be answered by a key that was meant for something else. */
+/** A request that has just come must not be answered by a key that was meant, or is held down, for another. */
 const APPROVAL_KEY_GRACE_MS = 600;
 
 let views = 0;
@@ -129,7 +129,7 @@ export function createApprovalView(
       row: panelStateOf(store.get(), item.requestId, item.class).row,
       rows: approvalRows(item),
       modifier: event.ctrlKey || event.metaKey || event.altKey,
-      grace: now() - shownAt < APPROVAL_KEY_GRACE_MS,
+      grace: event.repeat || now() - shownAt < APPROVAL_KEY_GRACE_MS,
     });
     if (!action) return;
     event.preventDefault();

@@ -82,6 +82,10 @@ test("a declined step takes the user's own words to the AI", async () => {
   await say("Cài phần mã QR giúp mình");
   await expect.element(page.getByRole("radiogroup")).toBeVisible();
   await graceOver();
+  // Looking first what it is allows nothing.
+  document.querySelector<HTMLElement>("[data-approval-panel] summary")!.focus();
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByText("npm install qrcode", { exact: true })).toBeVisible();
   await userEvent.keyboard("3");
   const field = page.getByRole("textbox", { name: t("ui.approval.denyPlaceholder") });
   await expect.element(field).toHaveFocus();
@@ -91,6 +95,22 @@ test("a declined step takes the user's own words to the AI", async () => {
     channel: "chat.answerApproval",
     request: expect.objectContaining({ allow: false, message: "Dùng ảnh mã QR 1 có sẵn" }),
   });
+});
+
+test("whoever presses twice has allowed one step, not the next one too", async () => {
+  const bridge = bakery();
+  const asked: ApprovalEvent[] = [];
+  bridge.onEvent(({ event }) => {
+    if (event.kind === "approval") asked.push(event);
+  });
+  await openChat(bridge);
+  await say("Cài phần mã QR giúp mình");
+  const allow = page.getByRole("radio", { name: t("ui.approval.allow"), exact: true });
+  await expect.element(allow).toBeVisible();
+  bridge.emit({ ...asked[0]!, requestId: "next", class: "send" });
+  await allow.dblClick();
+  const answers = bridge.calls.filter(({ channel }) => channel === "chat.answerApproval");
+  expect(answers).toMatchObject([{ request: { requestId: asked[0]!.requestId } }]);
 });
 
 test("cells pasted from a spreadsheet stay text, a screenshot is attached", async () => {
