@@ -8,6 +8,7 @@ import type { ChatModel } from "./chat-model.ts";
 import type { CardOf } from "./chat-state.ts";
 import { parseFileLink } from "./file-link.ts";
 import type { FileLinks } from "./file-links.ts";
+import { patchLines } from "./patch-lines.ts";
 
 export interface ChangesListProps {
   readonly card: CardOf<"changes">;
@@ -117,19 +118,10 @@ function ChangeRow({ file, isOpen, onToggle, show }: ChangeRowProps) {
   );
 }
 
-/** Lines that only a program reads; where one passage ends and the next begins, a gap is enough. */
-const PATCH_HEAD =
-  /^(?:diff |index |--- |\+\+\+ |new file|deleted file|old mode|new mode|\\ No newline)/;
-
 function Diff({ patch }: Pick<OpenDiff, "patch">) {
   if (patch === undefined) return null;
-  if (patch === null) return <Text textKey="ui.chat.changes.denied" caption muted />;
-  const lines = patch
-    .trimEnd()
-    .split("\n")
-    .filter((line) => !PATCH_HEAD.test(line))
-    .map((line) => (line.startsWith("@@") ? "" : line))
-    .filter((line, at) => line !== "" || at > 0);
+  const lines = patch === null ? undefined : patchLines(patch);
+  if (!lines) return <Text textKey="ui.chat.changes.denied" caption muted />;
   return (
     <pre
       className="diff"

@@ -3,6 +3,7 @@ import type { TranscriptCard } from "./chat-state.ts";
 import { mergeContextMeter } from "./context-reading.ts";
 import { errorCardActions, retryTextOf, sameErrorCount } from "./error-recovery.ts";
 import { parseFileLink } from "./file-link.ts";
+import { patchLines } from "./patch-lines.ts";
 import { stepLabel } from "./step-label.ts";
 import { insertMention, mentionQuery, slashMatches } from "./suggestions.ts";
 import { formatUsd } from "./usage-cost.ts";
@@ -83,6 +84,14 @@ test("an answer in between starts the count of failures afresh", () => {
   ];
   expect([2, 4, 5].map((id) => sameErrorCount(cards, id))).toEqual([1, 1, 2]);
   expect([2, 4, 5].map((id) => retryTextOf(cards, id))).toEqual([undefined, undefined, "Gửi bài"]);
+});
+
+test("a change is shown with all its lines, also those that look like git's own", () => {
+  const head = "diff --git a/x b/x\nindex 1..2 100644\n--- a/x\n+++ b/x\n";
+  const body =
+    "@@ -1,2 +1 @@\n--- giá cũ\n+++ giá mới\n\\ No newline at end of file\n@@ -9 +9 @@\n-a";
+  expect(patchLines(head + body)).toEqual(["--- giá cũ", "+++ giá mới", "", "-a"]);
+  expect(patchLines("diff --git a/x.png b/x.png\nBinary files differ\n")).toBeUndefined();
 });
 
 test.each([

@@ -104,7 +104,11 @@ function AccountSwitchedNote({ model, card, text, profile }: AccountSwitchedNote
     if (usedCards.has(card)) return;
     usedCards.add(card);
     setSent(true);
-    void model.send(text);
+    void model.send(text).then((went) => {
+      if (went) return;
+      usedCards.delete(card);
+      setSent(false);
+    });
   };
   return (
     <>
