@@ -143,6 +143,9 @@ export function createApprovalBridge(options: ApprovalBridgeOptions): ApprovalBr
     });
   });
 
+  // A client that cannot get through is refused by its own side; nothing else may end because of it.
+  server.on("error", () => {});
+
   function reply(socket: Socket, answer: ApprovalAnswerLine): void {
     if (!socket.destroyed) socket.end(`${JSON.stringify(answer)}\n`);
   }

@@ -1,3 +1,4 @@
+import { cutUnits } from "@app/shared/cut-text";
 import { isRecord } from "@app/shared/ipc/guard-kit";
 import type { SafetyPreset } from "@app/shared/ipc/formats";
 import type { ApprovalRule } from "@app/shared/persisted/files/approval-rules";
@@ -63,11 +64,8 @@ function shellDecision(
   input: ToolInput,
   context: PolicyContext,
 ): ApprovalDecision {
-  const headline = textOf(input.description)
-    .replace(CONTROL_CHARS, "")
-    .trim()
-    .slice(0, HEADLINE_MAX)
-    .trim();
+  const description = textOf(input.description).replace(CONTROL_CHARS, "").trim();
+  const headline = cutUnits(description, HEADLINE_MAX).trim();
   // Antigravity's commands come under the name of PowerShell, also where there is none.
   const shell = isWindowsPath(context.projectRoot) ? tool : "Bash";
   const { prefix, ...judged } = judgeCommand(textOf(input.command), shell, context);

@@ -4,8 +4,8 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { promisify } from "node:util";
 import { expect, test } from "vitest";
-import { approvalDecision } from "./decision.ts";
-import { policyCell } from "./policy.ts";
+import { approvalDecision } from "../../src/main/approval/decision.ts";
+import { policyCell } from "../../src/main/approval/policy.ts";
 
 /** What commands are made of, and what hides where they begin and end; "¦" stands between two pieces. */
 const PIECES = [
