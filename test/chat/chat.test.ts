@@ -8,7 +8,9 @@ import {
 } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
 import { expect, onTestFinished, test } from "vitest";
+import { inGitQueue } from "@app/main/services/projects/folder-queue";
 import { isPidAlive } from "@app/platform/process-probe";
 import { git } from "../projects/git-folder.ts";
 import { childProgram, ended, nextMessage } from "../storage/child-program.ts";
@@ -212,4 +214,17 @@ test("a program that was killed in the middle of a run starts clean", async () =
   await second.ended(runId);
   expect(git(path, "log", "--format=%s", "-2", "--", "menu.md")).toBe("Trước khi AI làm");
   expect(noticesOf(second)).toMatchObject([{ type: "changes", files: [{ path: "notes.md" }] }]);
+});
+
+test("a program that closes lets git finish its work, which would leave the folder locked", async () => {
+  const { start, stop } = place();
+  const program = await start();
+  let isDone = false;
+  const work = inGitQueue("folder", async () => {
+    await pause(300);
+    isDone = true;
+  });
+  await stop(program);
+  expect(isDone).toBe(true);
+  await work;
 });

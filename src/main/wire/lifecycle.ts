@@ -1,4 +1,4 @@
-import { cleanupHiddenLoose } from "../services/projects/folder-queue.ts";
+import { cleanupHiddenLoose, gitAtRest } from "../services/projects/folder-queue.ts";
 import type { BusyCounts } from "../shutdown/quit-question.ts";
 import type { Accounts } from "./accounts.ts";
 import type { Approvals } from "./approvals.ts";
@@ -33,7 +33,7 @@ export function wireLifecycle(
     const logins = setup.stopLogins();
     accounts.shutdown();
     const closing = bridges.closeAll();
-    await Promise.allSettled([chat.interruptAll(), logins]);
+    await Promise.allSettled([chat.interruptAll(), logins, gitAtRest()]);
     // Runs that were just starting may have begun to ask meanwhile.
     await Promise.all([closing, bridges.closeAll()]);
     await settings.flush();
