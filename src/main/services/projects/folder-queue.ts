@@ -22,7 +22,7 @@ export function inGitQueue<T>(folder: string, task: () => Promise<T>): Promise<T
 }
 
 /** Waits for those who commit now: a git that is ended at its work leaves its folder locked. */
-export const gitAtRest = async (): Promise<void> => void (await Promise.allSettled(committing));
+export const gitAtRest = (): Promise<unknown> => Promise.allSettled(committing);
 
 /** At the start, clears away the quick tasks whose folders could not go before. */
 export async function cleanupHiddenLoose(
