@@ -137,6 +137,10 @@ function outputPlaces({ outputs }: ShellSegment, context: PolicyContext): readon
   });
 }
 
+/** The words of a command that is handed on as a text. */
+const wordsWithin = (words: readonly string[]): readonly string[] =>
+  readableTokens(words).flatMap((word) => word.split(/[<>|&;()]+/));
+
 /** `words` are those that can name a file. */
 function classifySegment(
   segment: ShellSegment,
@@ -148,7 +152,8 @@ function classifySegment(
   const tokens = cleanTokens(segment.tokens);
   const wrapped = isWrapped(tokens, segment.tokens);
   const places = [
-    ...shellPlaces(wrapped ? [...words, ...readableTokens(words)] : words, context),
+    ...shellPlaces(words, context),
+    ...(wrapped && !tokens[0]?.startsWith("$") ? shellPlaces(wordsWithin(words), context) : []),
     ...(goesElsewhere(tokens) ? ["outside" as const] : []),
   ];
   const readsOnly = READ_PROGRAMS.has(programName(tokens[0])) && outputs.length === 0;

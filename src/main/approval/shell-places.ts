@@ -3,7 +3,7 @@ import type { Place, PolicyContext } from "./folders.ts";
 import type { ShellSegment } from "./shell-reading.ts";
 
 /** Where a path may begin within a word; an option of one letter may have its value glued on. */
-const START = String.raw`(?<=^|[\s"'=<>|&;(,]|^-[A-Za-z]|\bfile:/{0,3})`;
+const START = String.raw`(?<=^|[\s"'=,]|^-[A-Za-z]|\bfile:/{0,3})`;
 const END = String.raw`(?=$|[\s"'|;&<>),])`;
 
 const DRIVE_PATH = new RegExp(String.raw`(?:${START}|(?<=:))[A-Za-z]:[\\/]`, "g");
@@ -15,17 +15,17 @@ const HOME_TILDE = new RegExp(String.raw`${START}~(?:[\\/][^]*|${END})`);
 
 const FOLDERS = "HOME|TMPDIR|TMP|TEMP|USERPROFILE|APPDATA|LOCALAPPDATA";
 const ENV_REFERENCE = new RegExp(
-  String.raw`(?:\$env:([A-Za-z_]\w*)|%([A-Za-z_]\w+)%|\$\{?(${FOLDERS})\b\}?)(?:(?=[\\/]([^]*)))?`,
+  String.raw`(?:\$env:([A-Za-z_]\w*)|%([A-Za-z_]\w{2,})%|\$\{?(${FOLDERS})\b\}?)(?:(?=[\\/]([^]*)))?`,
   "gi",
 );
 
 const DOT_DOT = new RegExp(String.raw`(?:${START}|(?<=[\\/:]))\.\.(?=[\\/]|${END})`);
-/** From the root of the current drive; "\\n" and "\\.js" belong to a text. */
+/** From the root of the current drive; "\n" and "\.js" belong to a text. */
 const ROOT_RELATIVE = new RegExp(
   String.raw`${START}\\(?![\\/]|[bdnrstwBDSW](?!\w)|[.(){}[\]|?*+](?=[\w(\[]))`,
 );
 /** Within a text, a sign on its own is a sign: "5 / 7", "C: 3". */
-const WORD_START = String.raw`(?<=^|[=<>|&;(,]|^-[A-Za-z]|\bfile:/{0,3})`;
+const WORD_START = String.raw`(?<=^|[=,]|^-[A-Za-z]|\bfile:/{0,3})`;
 
 /** What always leads out of the project, whatever follows it. */
 const WAYS_OUT = [
@@ -127,7 +127,8 @@ export function foldersOf(
   return segments.map(({ tokens, after, inBrackets }) => {
     const folder = after === "&&" ? next : projectRoot;
     const [program, target = ""] = tokens;
-    const moves = program === "cd" && tokens.length === 2 && PLAIN_PATH.test(target) && !inBrackets;
+    const isSure = (after === null || after === "&&") && !inBrackets && folder.length < PATH_MAX;
+    const moves = program === "cd" && tokens.length === 2 && PLAIN_PATH.test(target) && isSure;
     const mayMove =
       tokens.some((token) => CHANGES_FOLDER.test(token)) || tokens.slice(0, 2).includes(".");
     next = moves ? apiFor(projectRoot).resolve(folder, target) : mayMove ? projectRoot : folder;

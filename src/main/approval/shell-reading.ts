@@ -15,8 +15,8 @@ export interface ShellSegment {
   readonly called: boolean;
   /** In PowerShell: a text on its own, not a command. */
   readonly isText: boolean;
-  /** It takes the output of the command before, or runs only after its success. */
-  readonly after: "|" | "&&" | null;
+  /** It takes the output of the command before, or runs only after its success, or its failure. */
+  readonly after: "|" | "&&" | "||" | null;
   readonly inBrackets: boolean;
 }
 
@@ -191,7 +191,7 @@ export function splitCommand(command: string, tool: ShellTool): readonly ShellSe
       if (takesOutput) after = "|";
       if (char === "(") brackets++;
       if (char === ")") brackets--;
-      if (char === "|" && next !== "|") after = "|";
+      if (char === "|") after = next === "|" ? "||" : "|";
       if (char === "&" && next === "&") after = "&&";
       if (next === char && /[&|]/.test(char)) at++;
       else called = !bash && char === "&";

@@ -16,6 +16,7 @@ const FORMS: Readonly<Record<ShellTool, readonly Form[]>> = {
     [/\$\(\([\w\s+*/%$-]*\)\)/y, () => "0"],
     [/\$\{(?:#\w+|PIPESTATUS\[\d+\])\}/y, () => "0"],
     [/\$\(\s*seq[\s\d]+\)/y, () => "0"],
+    [/\$\(\s*ls\b[^$`();&|<>\\]*\|\s*wc -l\s*\)/y, () => "0"],
     [/\$\(\s*printf\s+(["']?)%\d*d\1\s+"?\$\w+"?\s*\)/y, () => "0"],
     [/\$\(\s*(?:pwd|git rev-parse --show-toplevel)\s*\)/y, () => "$PWD"],
     [
