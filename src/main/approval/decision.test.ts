@@ -61,6 +61,9 @@ test.each([
   [bash("npm test && cp a C:\\x\\b"), rule("prefix", "cp"), "balanced", true],
   [bash("npm test && cp a C:\\x\\b"), rule("prefix", "cp"), "safe", false],
   [bash("cp $(x) C:\\x\\b"), rule("prefix", "cp"), "balanced", false],
+  [bash("rm a.txt"), rule("prefix", "rm"), "safe", true],
+  [bash("rm -r ../photos"), rule("prefix", "rm"), "balanced", false],
+  [bash("cd .. && rm -r photos"), both("cd", "rm"), "balanced", false],
   // What a command may do is no word on where its output goes.
   [bash("echo a > b.txt 2>&1"), rule("prefix", "echo"), "safe", true],
   [bash("echo a > D:\\b.txt"), rule("prefix", "echo"), "safe", false],

@@ -135,10 +135,11 @@ export function coveredByRules(
     if (!segments || segments.length === 0) return false;
     const prefixes = rules.filter(({ kind }) => kind === "prefix");
     return segments.every(
-      ({ tokens, class: risk, writesOut }) =>
+      ({ tokens, class: risk, losesFiles }) =>
         !NEVER_REMEMBERED.has(risk) &&
+        !losesFiles &&
         (policyCell(risk, preset) === "auto" ||
-          (!writesOut && prefixes.some(({ value }) => startsWithPrefix(tokens, value)))),
+          prefixes.some(({ value }) => startsWithPrefix(tokens, value))),
     );
   }
   const target = PATH_TOOLS.has(tool) && isRecord(toolInput) ? targetOf(toolInput) : "";

@@ -5,6 +5,7 @@ import { driveForm } from "./folders.ts";
 const set = (names: string): ReadonlySet<string> => new Set(names.split(" "));
 
 const DELETERS = set("rm rmdir rd del erase ri remove-item rimraf");
+export const isDeleter = (program: string): boolean => DELETERS.has(program);
 const RECURSIVE = /^(?:-[a-z]*r[a-z]*|--recursive|\/s)$/i;
 const OPTION = /^(?:-|\/[a-z]$)/i;
 /** With these, a search finds only some of the files. */

@@ -3,6 +3,7 @@ import { isToolSettings } from "./folders.ts";
 import type { Place, PolicyContext } from "./folders.ts";
 import { strongest } from "./policy.ts";
 import { couldName, holdsGitFolder, holdsSecret, readsSecretVariable } from "./sensitive.ts";
+import { isDeleter } from "./shell-deletion.ts";
 import { foldersOf, fromProject, shellPlaces } from "./shell-places.ts";
 import {
   READ_PROGRAMS,
@@ -26,8 +27,11 @@ import { urlClass } from "./web-addresses.ts";
 export interface SegmentView {
   readonly tokens: readonly string[];
   readonly class: ApprovalClass;
-  /** Sends its output to a file outside the project, whatever the program itself does. */
-  readonly writesOut: boolean;
+  /**
+   * Sends its output to a file outside the project, or deletes there. Whoever has allowed the program for
+   * good has not thought of that.
+   */
+  readonly losesFiles: boolean;
 }
 
 export interface CommandJudgement {
@@ -70,13 +74,15 @@ export function judgeCommand(
     return classifySegment(segment, fromRoot, tool, context);
   });
   const leaves = judged.some(({ tokens, inside }) => changesFolder(tokens) && !inside);
-  const views = judged.map(({ tokens, class: risk, outputs }): SegmentView => ({
+  const views = judged.map(({ tokens, class: risk, places, outputs }): SegmentView => ({
     tokens,
     class: risk,
-    writesOut: outputs.some((place) => leaves || place === "outside"),
+    losesFiles:
+      outputs.some((place) => leaves || place === "outside") ||
+      (isDeleter(programName(tokens[0])) && (leaves || places.includes("outside"))),
   }));
   const [only] = views;
-  const offers = only && views.length === 1 && !only.writesOut && !judged[0]!.wrapped;
+  const offers = only && views.length === 1 && !only.losesFiles && !judged[0]!.wrapped;
   return {
     class: strongest(views.map((view) => view.class)),
     inside: judged.every((segment) => segment.inside),
@@ -177,6 +183,7 @@ function classifySegment(
     wrapped,
     class: strongest(classes),
     inside: places.every((place) => place === "inside"),
+    places,
     outputs: outputPlaces(segment, context),
   };
 }
