@@ -56,6 +56,10 @@ export default defineConfig({
         assetsInlineLimit: 0, // the pages' policy allows no data: addresses
         modulePreload: { polyfill: false },
         rolldownOptions: {
+          // Beside the page's own code: the browser reads two files at the same time.
+          output: {
+            codeSplitting: { groups: [{ name: "react", test: /node_modules.(react|@base-ui)/ }] },
+          },
           // Libraries mark their modules for servers that draw pages; here every module runs in the page.
           onLog(level, log, report) {
             if (log.code !== "MODULE_LEVEL_DIRECTIVE") report(level, log);

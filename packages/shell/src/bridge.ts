@@ -70,6 +70,8 @@ export function openBridge(options: BridgeOptions): Bridge {
   return {
     setUp: [
       session.send("Runtime.enable"),
+      // Or the browser reads a whole script again whenever an error is made in it, to tell us where.
+      session.send("Runtime.setMaxCallStackSizeToCapture", { size: 0 }),
       session.send("Runtime.addBinding", { name: names.say }),
       session.send("Page.addScriptToEvaluateOnNewDocument", {
         source: portScript(names, origin, options.script),
@@ -88,20 +90,17 @@ interface Line {
 
 function openLine(session: Session, names: PortNames, context: number): Line {
   const wire = createWire(nodeBase64);
-  const call = `function (text) { globalThis[${JSON.stringify(names.hear)}](${JSON.stringify(names.token)}, text) }`;
+  const hear = `globalThis[${JSON.stringify(names.hear)}]`;
   const waiting: string[] = [];
   /** Channels with a long event on its way; later events of the channel queue behind it. */
   const busy = new Map<string, string[]>();
   let calls = 0;
 
   async function deliver(text: string): Promise<void> {
-    await session
-      .send("Runtime.callFunctionOn", {
-        functionDeclaration: call,
-        arguments: [{ value: text }],
-        executionContextId: context,
-      })
-      .catch(() => {}); // the document has gone, and with it whoever waited
+    // The browser is much quicker with the text in the code than with an argument beside it.
+    const expression = `${hear}(${JSON.stringify(names.token)}, ${JSON.stringify(text)})`;
+    const sent = session.send("Runtime.evaluate", { expression, contextId: context });
+    await sent.catch(() => {}); // the document has gone, and with it whoever waited
   }
 
   function flush(): void {
