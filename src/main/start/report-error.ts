@@ -21,10 +21,11 @@ export function createErrorReport(log: () => Logger | undefined, emit: Emit): Re
   return (source, error) => {
     const fields: ErrorFields = typeof error === "object" && error !== null ? error : {};
     const category = errorCategory(fields);
+    const { name, code } = fields;
     log()?.error("error_uncaught", {
       source,
-      name: typeof fields.name === "string" ? fields.name : typeof error,
-      code: typeof fields.code === "string" ? fields.code : null,
+      name: typeof name === "string" ? name : typeof error,
+      code: typeof code === "string" || typeof code === "number" ? code : null,
       category,
     });
     emit({ kind: "app_error", category });
