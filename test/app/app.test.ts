@@ -46,7 +46,7 @@ test("the program paints its own page, answers it and tells it what happens", as
 
   app.process.kill("SIGTERM");
   expect(await app.ended).toBe(0);
-  expect(workersIn(computer.folder)).toEqual([]);
+  await expect.poll(() => workersIn(computer.folder), soon).toEqual([]);
   expect(computer.log().filter(({ level }) => level === "error")).toEqual([]);
 });
 
@@ -75,7 +75,7 @@ test("closing asks while an AI works, and closes only with the user's leave", as
   await pressClose(2);
   void app.ask("app.quitAnswer", { answer: "close" });
   expect(await app.ended).toBe(0);
-  expect(workersIn(computer.folder)).toEqual([]);
+  await expect.poll(() => workersIn(computer.folder), soon).toEqual([]);
 });
 
 test("a page that crashed comes back, and is told again what the AI asks", async () => {

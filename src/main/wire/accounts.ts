@@ -15,9 +15,10 @@ const readText = (file: string | null): Promise<string | null> =>
   file === null ? Promise.resolve(null) : readFile(file, "utf8").catch(() => null);
 
 /** The AI accounts, their logins, and whether this computer is ready for them. */
-export function wireAccounts(core: Core, { registry, adapters, modelInfo, snapshots }: Agents) {
+export function wireAccounts(core: Core, agents: Agents) {
+  const { registry, adapters, modelInfo, snapshots } = agents;
   const { brand, desktop, emit, home, log, machine, messages, secrets, settings } = core;
-  const { platform, ports } = machine;
+  const { ports } = machine;
   const tellLogins = () => emit({ kind: "logins" });
 
   const logins = createLogins({
@@ -45,7 +46,7 @@ export function wireAccounts(core: Core, { registry, adapters, modelInfo, snapsh
     emit: tellLogins,
   });
   const setup = createSetupService({
-    platform,
+    platform: agents.toolPlatform,
     system: {
       windowsVersion: () => desktop.systemVersion(),
       userProfileDir: () => home,

@@ -35,8 +35,9 @@ export function wireAgents(core: Core, later: Later) {
     config: readGoogleConfig(inData("config.json"), log),
   });
 
+  const toolPlatform = noteRunningTools(platform, inData(RUNNING_TOOLS_DIR), log);
   const toolDeps: AdapterDeps = {
-    platform: noteRunningTools(platform, inData(RUNNING_TOOLS_DIR), log),
+    platform: toolPlatform,
     profiles: forAdapters,
     envPorts: {
       files,
@@ -103,5 +104,5 @@ export function wireAgents(core: Core, later: Later) {
     codex: tapped("codex"),
     antigravity: tapped("antigravity"),
   };
-  return { registry, adapters, modelInfo, snapshots };
+  return { registry, adapters, modelInfo, snapshots, toolPlatform };
 }
