@@ -1,9 +1,10 @@
 // Stands in for the web pages on the way to a working AI: sign-in pages and download pages. The program
 // opens the real addresses; the machine's own `xdg-open` brings them here.
 import { createHash, randomBytes } from "node:crypto";
-import { mkdirSync, writeFileSync } from "node:fs";
+import { mkdirSync } from "node:fs";
 import { createServer } from "node:http";
 import { join } from "node:path";
+import { writeWhole } from "./write-whole.mjs";
 
 const SIGN_IN_HOSTS = {
   "claude.ai": "Claude",
@@ -31,7 +32,7 @@ const page = (title, body) => `<!doctype html><meta charset="utf-8"><title>${tit
 function leaveWord(folder, name, word) {
   mkdirSync(folder, { recursive: true });
   const file = `${createHash("sha256").update(name).digest("hex")}.json`;
-  writeFileSync(join(folder, file), JSON.stringify(word));
+  writeWhole(join(folder, file), JSON.stringify(word));
 }
 
 function signInPage(address) {

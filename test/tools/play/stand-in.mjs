@@ -1,9 +1,10 @@
 // What the three scripted tools share: their settings, the record of how they were called, and what
 // they remember from one run to the next.
 import { createHash, randomUUID } from "node:crypto";
-import { appendFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { appendFileSync, existsSync, mkdirSync, readFileSync } from "node:fs";
 import { dirname, join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
+import { writeWhole } from "../write-whole.mjs";
 
 const HERE = dirname(fileURLToPath(import.meta.url));
 const COMMON = join(HERE, "..", "scenarios.json");
@@ -43,7 +44,7 @@ export function standIn(tool, folder) {
     /** Changes the account of this folder for good. */
     keep(change) {
       Object.assign(account, change);
-      writeFileSync(accountFile, JSON.stringify(account));
+      writeWhole(accountFile, JSON.stringify(account));
     },
     /** One more run uses up a little of both windows; a window that is full begins anew. */
     spend(usedBefore) {
@@ -68,8 +69,7 @@ export function standIn(tool, folder) {
       const memory = join(state, `${tool}-${id}.json`);
       return existsSync(memory) ? readJson(memory) : null;
     },
-    remember: (id, memory) =>
-      writeFileSync(join(state, `${tool}-${id}.json`), JSON.stringify(memory)),
+    remember: (id, memory) => writeWhole(join(state, `${tool}-${id}.json`), JSON.stringify(memory)),
   };
 }
 
@@ -148,5 +148,5 @@ async function signedIn(folder, name, tries = Infinity) {
 /** Writes a file of the tool's own, with its folders. */
 export function writeOwn(file, text) {
   mkdirSync(dirname(file), { recursive: true });
-  writeFileSync(file, text);
+  writeWhole(file, text);
 }
