@@ -2,7 +2,7 @@ import { existsSync, mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { createApprovalBridge, defaultTempDirs } from "@app/main/approval/bridge";
 import type { ApprovalAnswerExtra, ApprovalBridge } from "@app/main/approval/bridge";
-import { createApprovalRegistry } from "@app/main/approval/registry";
+import { createApprovalRegistry } from "@app/main/approval/live-bridges";
 import { tapContext } from "@app/main/headless/agents/context-tap";
 import { createMachineSlots, withMachineSlots } from "@app/main/headless/agents/machine-slots";
 import { withProfileModels } from "@app/main/headless/agents/model-run";

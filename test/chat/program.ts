@@ -6,7 +6,7 @@ import { dispatch } from "@app/main/ipc/frame";
 import { createLogger } from "@app/main/log/logger";
 import { persistedWriter } from "@app/main/persisted/accepted-grants";
 import { attempt } from "@app/main/persisted/writer-lock";
-import { createEventBus } from "@app/main/start/event-bus";
+import { createEventBus } from "@app/main/ipc/event-bus";
 import type { DesktopPorts } from "@app/main/window/desktop-ports";
 import { createApp } from "@app/main/wire/app";
 import type { IpcChannel, IpcData, IpcRequest } from "@app/shared/ipc/channels";

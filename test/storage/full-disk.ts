@@ -5,7 +5,7 @@ import { errorCode } from "@app/main/log/error-code";
 import { openPersisted } from "@app/main/persisted/open-persisted";
 import { persistedWriter } from "@app/main/persisted/accepted-grants";
 import { attempt } from "@app/main/persisted/writer-lock";
-import { writeTextAtomic } from "@app/main/services/store/atomic-write";
+import { writeTextAtomic } from "@app/main/headless/files/atomic-write";
 import { historyOf, lineOf } from "./restless-files.ts";
 
 const [dir = ""] = process.argv.slice(2);

@@ -2,7 +2,7 @@ import { mkdtempSync, readFileSync, readdirSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import path from "node:path";
 import { openPersisted } from "@app/main/persisted/open-persisted";
-import { sweepAtomicTemps } from "@app/main/services/store/temp-sweep";
+import { sweepAtomicTemps } from "@app/main/headless/files/temp-sweep";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { childProgram, ended } from "./child-program.ts";
 import type { ChildProgram } from "./child-program.ts";

@@ -4,7 +4,7 @@ import { writeAtomic } from "@app/main/headless/files/write-atomic";
 import { openPersisted } from "@app/main/persisted/open-persisted";
 import { persistedWriter } from "@app/main/persisted/accepted-grants";
 import { attempt } from "@app/main/persisted/writer-lock";
-import { writeTextAtomic } from "@app/main/services/store/atomic-write";
+import { writeTextAtomic } from "@app/main/headless/files/atomic-write";
 import { contentOf, historyOf, lineOf, settingsOf } from "./restless-files.ts";
 
 const [dir = "", last = "{}"] = process.argv.slice(2);

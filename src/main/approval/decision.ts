@@ -7,10 +7,10 @@ import { apiFor, driveForm, isUnder, isWindowsPath, isWriteTemp } from "./folder
 import type { PolicyContext } from "./folders.ts";
 import { NEVER_REMEMBERED, policyCell } from "./policy.ts";
 import { couldName, holdsGitFolder, holdsSecret } from "./sensitive.ts";
-import { judgeCommand } from "./shell-judgement.ts";
-import type { SegmentView } from "./shell-judgement.ts";
-import { startsWithPrefix } from "./shell-programs.ts";
-import type { ShellTool } from "./shell-reading.ts";
+import { judgeCommand } from "./commands/judgement.ts";
+import type { SegmentView } from "./commands/judgement.ts";
+import { startsWithPrefix } from "./commands/programs.ts";
+import type { ShellTool } from "./commands/reading.ts";
 import { NO_RISK_TOOLS, PATH_TOOLS, READ_TOOLS, SHELL_TOOLS } from "./tools.ts";
 import { urlClass } from "./web-addresses.ts";
 

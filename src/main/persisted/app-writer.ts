@@ -3,7 +3,7 @@ import type { Logger } from "@app/shared/log";
 import { PersistedError } from "@app/shared/persisted/row";
 import type { Shell } from "@app/shell/shell";
 import { errorCode } from "../log/error-code.ts";
-import { sameFolder } from "../services/store/same-folder.ts";
+import { sameFolder } from "../headless/files/same-folder.ts";
 import { setPersistedLog } from "./layer-log.ts";
 import { persistedWriter } from "./accepted-grants.ts";
 import { currentWriter, waitForWriterLock } from "./writer-lock.ts";

@@ -1,6 +1,6 @@
 import { access, rename, rm, writeFile } from "node:fs/promises";
 import { errorCode } from "../log/error-code.ts";
-import { throughTemp } from "../services/store/atomic-write.ts";
+import { throughTemp } from "../headless/files/atomic-write.ts";
 import type { PersistedFile } from "./persisted-file.ts";
 
 const ASIDE_NAMES = 100;

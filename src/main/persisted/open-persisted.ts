@@ -4,7 +4,7 @@ import { pathKeyOf, rowOf } from "@app/shared/persisted/registry";
 import type { PERSISTED, PersistedDocuments, PersistedId } from "@app/shared/persisted/registry";
 import type { PersistedRow } from "@app/shared/persisted/row";
 import type { UnreadableReason } from "@app/shared/persisted/unreadable-reasons";
-import { reportUnreadable } from "../services/store/unreadable-files.ts";
+import { reportUnreadable } from "./unreadable-files.ts";
 import { documentHandle } from "./document-file.ts";
 import type { DocumentHandle } from "./document-file.ts";
 import { persistedLog } from "./layer-log.ts";

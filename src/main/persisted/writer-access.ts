@@ -2,7 +2,7 @@ import { resolve } from "node:path";
 import { rowOf } from "@app/shared/persisted/registry";
 import { PersistedError } from "@app/shared/persisted/row";
 import type { PersistedRow } from "@app/shared/persisted/row";
-import { sameFolder } from "../services/store/same-folder.ts";
+import { sameFolder } from "../headless/files/same-folder.ts";
 import { acceptedGrants } from "./accepted-grants.ts";
 
 export type Access = "write" | "read_only" | "locked";

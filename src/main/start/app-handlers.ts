@@ -2,7 +2,7 @@ import type { Handlers } from "@app/shared/ipc/channels";
 import type { AppLogger } from "../log/logger.ts";
 import { toBrandInfo } from "../brand/pack.ts";
 import type { BrandPack } from "../brand/pack.ts";
-import type { BuildInfo } from "./program-folder.ts";
+import type { BuildInfo } from "../headless/files/program-folder.ts";
 
 export interface AppHandlerDeps {
   readonly brand: BrandPack;

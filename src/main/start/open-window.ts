@@ -5,7 +5,7 @@ import type { AppLogger } from "../log/logger.ts";
 import type { Boxes } from "../window/boxes.ts";
 import { createMainWindow } from "../window/main-window.ts";
 import { createRendererRecovery } from "../window/recovery.ts";
-import { inProgram } from "./program-folder.ts";
+import { inProgram } from "../headless/files/program-folder.ts";
 
 export interface WindowDeps {
   readonly brand: BrandPack;

@@ -1,7 +1,7 @@
 import { ERROR_CATEGORIES } from "@app/shared/runs/run-events";
 import type { ErrorCategory } from "@app/shared/runs/run-events";
 import type { Logger } from "@app/shared/log";
-import type { Emit } from "./event-bus.ts";
+import type { Emit } from "../ipc/event-bus.ts";
 
 export type ErrorSource = "start" | "main" | "main_promise" | "smoke" | "smoke_flow";
 export type ReportError = (source: ErrorSource, error: unknown) => void;

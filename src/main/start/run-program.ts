@@ -7,7 +7,7 @@ import { registerIpc } from "../ipc/frame.ts";
 import type { IpcHandlers } from "../ipc/frame.ts";
 import { createRequestRegistry } from "../ipc/request-registry.ts";
 import type { AppLogger } from "../log/logger.ts";
-import { createUnreadableHandlers } from "../services/store/unreadable-handlers.ts";
+import { createUnreadableHandlers } from "../persisted/unreadable-handlers.ts";
 import { trackChildren } from "../shutdown/child-tracker.ts";
 import { armHardExit, createShutdownGate } from "../shutdown/gate.ts";
 import type { ShutdownGate } from "../shutdown/gate.ts";
@@ -17,8 +17,8 @@ import { createDesktopPorts } from "../window/desktop-ports.ts";
 import { mainWindowTarget } from "../window/main-window.ts";
 import { createApp } from "../wire/app.ts";
 import { appHandlers } from "./app-handlers.ts";
-import type { EventBus } from "./event-bus.ts";
-import { PROGRAM_DIR, inProgram, readBuildInfo } from "./program-folder.ts";
+import type { EventBus } from "../ipc/event-bus.ts";
+import { PROGRAM_DIR, inProgram, readBuildInfo } from "../headless/files/program-folder.ts";
 
 /** What belongs to the process rather than to any service. */
 export interface ProcessState {

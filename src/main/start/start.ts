@@ -11,13 +11,13 @@ import { swallow } from "../log/describe-error.ts";
 import { createLogger } from "../log/logger.ts";
 import type { AppLogger } from "../log/logger.ts";
 import { withAppWriter } from "../persisted/app-writer.ts";
-import { sweepAtomicTempsLogged } from "../services/store/temp-sweep.ts";
-import { onUnreadable, setUnreadableLog } from "../services/store/unreadable-files.ts";
+import { sweepAtomicTempsLogged } from "../headless/files/temp-sweep.ts";
+import { onUnreadable, setUnreadableLog } from "../persisted/unreadable-files.ts";
 import { boxFonts } from "../window/box-fonts.ts";
 import { createBoxes } from "../window/boxes.ts";
-import { createEventBus } from "./event-bus.ts";
+import { createEventBus } from "../ipc/event-bus.ts";
 import { openWindow } from "./open-window.ts";
-import { inProgram, isPackaged, readBuildInfo } from "./program-folder.ts";
+import { inProgram, isPackaged, readBuildInfo } from "../headless/files/program-folder.ts";
 import { createErrorReport } from "./report-error.ts";
 import type { ProcessState } from "./run-program.ts";
 

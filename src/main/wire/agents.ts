@@ -15,7 +15,7 @@ import { createCodexModelReader, createModelInfo } from "../headless/agents/mode
 import { withProfileModels } from "../headless/agents/model-run.ts";
 import { createHeadlessProfiles } from "../headless/agents/profiles.ts";
 import { RUNNING_TOOLS_DIR, noteRunningTools } from "../headless/agents/running-tools.ts";
-import { createJsonProfileStore } from "../headless/files/profile-store.ts";
+import { createJsonProfileStore } from "../services/accounts/profile-store.ts";
 import { swallow } from "../log/describe-error.ts";
 import { blockGated, blockOfLogins } from "../services/accounts/login-gates.ts";
 import { createQuotaSnapshots } from "../services/accounts/quota-snapshots.ts";

@@ -4,9 +4,13 @@ import { IpcHandlerError } from "@app/shared/ipc/errors";
 import { approvalPipePath } from "@app/platform/pipes";
 import { createApprovalBridge, defaultTempDirs } from "../approval/bridge.ts";
 import type { ApprovalBridge } from "../approval/bridge.ts";
-import { approvalProjectLabel, projectLabel, taskNoticeLabels } from "../approval/notice-labels.ts";
-import { createApprovalNotifier } from "../approval/notifier.ts";
-import type { TaskNotice } from "../approval/notifier.ts";
+import {
+  approvalProjectLabel,
+  projectLabel,
+  taskNoticeLabels,
+} from "../services/approvals/notice-labels.ts";
+import { createApprovalNotifier } from "../services/approvals/notifier.ts";
+import type { TaskNotice } from "../services/approvals/notifier.ts";
 import { errorName } from "../log/error-name.ts";
 import type { BridgeRequest } from "../headless/agents/with-presets.ts";
 import {

@@ -1,6 +1,6 @@
 import type { ApprovalBridge } from "../approval/bridge.ts";
-import { createApprovalRegistry } from "../approval/registry.ts";
-import type { ApprovalRegistry } from "../approval/registry.ts";
+import { createApprovalRegistry } from "../approval/live-bridges.ts";
+import type { ApprovalRegistry } from "../approval/live-bridges.ts";
 
 /** Where the runs at work ask for permission, each with the run that it serves. */
 export interface LiveBridges extends ApprovalRegistry {

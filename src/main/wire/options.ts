@@ -2,8 +2,8 @@ import type { Env, PlatformPort } from "@app/platform/port";
 import type { Messages } from "../brand/messages.ts";
 import type { BrandPack } from "../brand/pack.ts";
 import type { AppLogger } from "../log/logger.ts";
-import type { Emit } from "../start/event-bus.ts";
-import type { BuildInfo } from "../start/program-folder.ts";
+import type { Emit } from "../ipc/event-bus.ts";
+import type { BuildInfo } from "../headless/files/program-folder.ts";
 import type { DesktopPorts } from "../window/desktop-ports.ts";
 
 /** What the process gives to the services. */

@@ -3,7 +3,7 @@ import { isRecord } from "@app/shared/ipc/guard-kit";
 import type { EventLog, LogFields } from "@app/shared/log";
 import type { GoogleConfig } from "@app/shared/persisted/files/google-config";
 import { errorCode, isMissing } from "../../log/error-code.ts";
-import { reportUnreadable } from "../../services/store/unreadable-files.ts";
+import { reportUnreadable } from "../../persisted/unreadable-files.ts";
 
 export const CONFIG_KEY = "googleSubscriptionEnabled";
 

@@ -7,7 +7,7 @@ import type { EventLog } from "@app/shared/log";
 import type { Adapters, RunHandle, RunOptions, RunRole } from "@app/shared/runs/adapter";
 import type { RunEvent } from "@app/shared/runs/run-events";
 import { errorCode } from "../../log/error-code.ts";
-import { serialized } from "../../services/store/serialized.ts";
+import { serialized } from "../files/serialized.ts";
 import { isSafeCommand } from "./allowed-commands.ts";
 import { withMemory } from "./prompt.ts";
 import type { PromptSources, RunProject } from "./prompt.ts";

@@ -12,7 +12,7 @@ import type { ProviderId, RunEvent } from "@app/shared/runs/run-events";
 import { findRunMode } from "@app/shared/runs/run-modes";
 import type { RunMode } from "@app/shared/runs/run-modes";
 import type { ApprovalBridge } from "../../approval/bridge.ts";
-import type { ApprovalRegistry } from "../../approval/registry.ts";
+import type { ApprovalRegistry } from "../../approval/live-bridges.ts";
 import { errorCode } from "../../log/error-code.ts";
 import { bridgeArgvMismatch } from "./bridge-args.ts";
 import { PresetError, presetArgs, presetCommands } from "./presets.ts";

@@ -1,5 +1,5 @@
 import { join } from "node:path";
-import { jsonText } from "../../services/store/atomic-write.ts";
+import { jsonText } from "./atomic-write.ts";
 import { loadJson } from "./file-store.ts";
 import { writeAtomic } from "./write-atomic.ts";
 

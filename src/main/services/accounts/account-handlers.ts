@@ -1,6 +1,6 @@
 import { apiKeySecretName } from "@app/core/profiles/api-key";
 import { isGoogleSubscription } from "@app/core/profiles/built-in-profiles";
-import type { ProfileRegistry } from "@app/core/profiles/registry";
+import type { ProfileRegistry } from "@app/core/profiles/profile-registry";
 import type { Handlers } from "@app/shared/ipc/channels";
 import type { Profile } from "@app/shared/persisted/files/profiles";
 import type { ProviderId } from "@app/shared/runs/run-events";

@@ -2,7 +2,7 @@ import { existsSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSy
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { withDefaultsStore } from "@app/core/profiles/built-in-profiles";
-import { createProfileRegistry } from "@app/core/profiles/registry";
+import { createProfileRegistry } from "@app/core/profiles/profile-registry";
 import { checkResponse } from "@app/shared/ipc/channels";
 import type { IpcRequest } from "@app/shared/ipc/channels";
 import type { ProfileState } from "@app/shared/persisted/files/profiles";

@@ -1,6 +1,6 @@
 import { apiKeySecretName } from "@app/core/profiles/api-key";
 import { ProfileError } from "@app/core/profiles/profile-error";
-import type { ProfileRegistry } from "@app/core/profiles/registry";
+import type { ProfileRegistry } from "@app/core/profiles/profile-registry";
 import type { ProfileView } from "@app/shared/ipc/accounts";
 import type { Handlers } from "@app/shared/ipc/channels";
 import type { Logger } from "@app/shared/log";

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { apiKeySecretName } from "@app/core/profiles/api-key";
 import { checkApiKey } from "@app/shared/check-api-key";
 import { ProfileError } from "@app/core/profiles/profile-error";
-import type { ProfileRegistry } from "@app/core/profiles/registry";
+import type { ProfileRegistry } from "@app/core/profiles/profile-registry";
 import type { IpcRequest } from "@app/shared/ipc/channels";
 import type { Logger } from "@app/shared/log";
 import type { Profile } from "@app/shared/persisted/files/profiles";

@@ -1,5 +1,5 @@
 import { ProfileError } from "@app/core/profiles/profile-error";
-import type { ProfileRegistry } from "@app/core/profiles/registry";
+import type { ProfileRegistry } from "@app/core/profiles/profile-registry";
 import type { EventLog } from "@app/shared/log";
 import type { Profile } from "@app/shared/persisted/files/profiles";
 import type { Logins } from "./login-memory.ts";

@@ -1,6 +1,6 @@
 import { API_KEY_SECRET_PREFIX, apiKeySecretName } from "@app/core/profiles/api-key";
 import { isGoogleSubscription } from "@app/core/profiles/built-in-profiles";
-import type { ProfileRegistry } from "@app/core/profiles/registry";
+import type { ProfileRegistry } from "@app/core/profiles/profile-registry";
 import type { ModelChoice, ProfileView, UsageView } from "@app/shared/ipc/accounts";
 import type { Profile } from "@app/shared/persisted/files/profiles";
 import type { SecretStore } from "../secrets/secret-store.ts";

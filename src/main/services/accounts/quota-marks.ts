@@ -2,8 +2,8 @@ import type { EventLog } from "@app/shared/log";
 import { QUOTA_MARKS } from "@app/shared/persisted/files/quota-marks";
 import type { QuotaMarksFile } from "@app/shared/persisted/files/quota-marks";
 import { errorName } from "../../log/error-name.ts";
-import { writeJsonAtomic } from "../store/atomic-write.ts";
-import { serialized } from "../store/serialized.ts";
+import { writeJsonAtomic } from "../../headless/files/atomic-write.ts";
+import { serialized } from "../../headless/files/serialized.ts";
 import { quotaFileReader } from "./quota-file.ts";
 
 type Marks = QuotaMarksFile["profiles"];

@@ -6,8 +6,8 @@ import type { QuotaStateFile, StoredWindow } from "@app/shared/persisted/files/q
 import type { Profile } from "@app/shared/persisted/files/profiles";
 import type { ProviderId, QuotaRead, RunEvent } from "@app/shared/runs/run-events";
 import { errorName } from "../../log/error-name.ts";
-import { writeJsonAtomic } from "../store/atomic-write.ts";
-import { serialized } from "../store/serialized.ts";
+import { writeJsonAtomic } from "../../headless/files/atomic-write.ts";
+import { serialized } from "../../headless/files/serialized.ts";
 import { readClaudeUsageOutput } from "./claude-usage.ts";
 import { readCodexRolloutWindows } from "./codex-rollout.ts";
 import { quotaFileReader } from "./quota-file.ts";

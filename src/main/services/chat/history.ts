@@ -8,7 +8,7 @@ import type { TaskRecord } from "@app/shared/persisted/files/tasks";
 import { errorCode, isMissing } from "../../log/error-code.ts";
 import { openPersisted } from "../../persisted/open-persisted.ts";
 import { assertPersistedWritable } from "../../persisted/writer-access.ts";
-import { serialized } from "../store/serialized.ts";
+import { serialized } from "../../headless/files/serialized.ts";
 import { listClosedChats } from "./closed-chats.ts";
 import type { ArchivedChat } from "./closed-chats.ts";
 import { capCount, recentRecords } from "./history-runs.ts";

@@ -1,5 +1,5 @@
 import type { LockPorts } from "@app/core/locks/lock-file";
-import type { ProfileRegistry } from "@app/core/profiles/registry";
+import type { ProfileRegistry } from "@app/core/profiles/profile-registry";
 import type { ChatRunKind } from "@app/core/prompt/lead-note";
 import type { RoleCandidate, TeamWeight } from "@app/core/team/chat-handoff";
 import type { TeamRoles } from "@app/core/team/checker-rule";

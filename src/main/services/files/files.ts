@@ -7,7 +7,7 @@ import type { FileEntry, FileRead } from "@app/shared/ipc/files";
 import { FILE_OPEN_EXTS, relPath } from "@app/shared/ipc/formats";
 import type { Logger } from "@app/shared/log";
 import type { ProjectsService } from "../projects/projects.ts";
-import { isHiddenSegment } from "./path-segment.ts";
+import { isHiddenSegment } from "../../headless/files/path-segment.ts";
 import { resolveBelow } from "./resolve-path.ts";
 import type { Place } from "./resolve-path.ts";
 import { checkZip } from "./zip-directory.ts";

@@ -1,6 +1,6 @@
 import { lstat, realpath, stat } from "node:fs/promises";
 import { join, relative, sep } from "node:path";
-import { isBadSegment, isHiddenSegment } from "./path-segment.ts";
+import { isBadSegment, isHiddenSegment } from "../../headless/files/path-segment.ts";
 
 /** A file or folder of a project, where it really lies. */
 export interface Place {

@@ -5,8 +5,8 @@ import type { Handlers, IpcData } from "@app/shared/ipc/channels";
 import type { Logger } from "@app/shared/log";
 import { swallow } from "../../log/describe-error.ts";
 import { errorCode, isMissing } from "../../log/error-code.ts";
-import { writeJsonAtomic } from "../store/atomic-write.ts";
-import { serialized } from "../store/serialized.ts";
+import { writeJsonAtomic } from "../../headless/files/atomic-write.ts";
+import { serialized } from "../../headless/files/serialized.ts";
 
 export type HomeView = IpcData<"home.get">;
 

@@ -1,4 +1,4 @@
-import { isDeviceName } from "../files/path-segment.ts";
+import { isDeviceName } from "../../headless/files/path-segment.ts";
 
 const MAX_LENGTH = 60;
 

@@ -1,6 +1,6 @@
 import type { Logger } from "@app/shared/log";
 import { errorName } from "../../log/error-name.ts";
-import { serialized } from "../store/serialized.ts";
+import { serialized } from "../../headless/files/serialized.ts";
 import type { ProjectsService } from "./projects.ts";
 
 /**

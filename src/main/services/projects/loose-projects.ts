@@ -8,7 +8,7 @@ import { looseFolder, trashLoose } from "./loose-folder.ts";
 import type { LooseTasks, ProjectsDeps } from "./ports.ts";
 import type { ProjectRepo } from "./project-repo.ts";
 import { refusal, unsafeRoot } from "./refusal.ts";
-import type { ProjectRegistry } from "./registry.ts";
+import type { ProjectRegistry } from "./project-list.ts";
 
 /** The code that a log line tells of an error. */
 const codeOf = (error: unknown): string => {

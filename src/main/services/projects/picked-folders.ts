@@ -4,15 +4,15 @@ import type { IpcData, IpcRequest } from "@app/shared/ipc/channels";
 import type { ProjectView } from "@app/shared/ipc/projects";
 import { IpcHandlerError } from "@app/shared/ipc/errors";
 import { swallow } from "../../log/describe-error.ts";
-import { sameFolder } from "../store/same-folder.ts";
+import { sameFolder } from "../../headless/files/same-folder.ts";
 import { envNamesOf } from "./env-import.ts";
 import { isBigFolder } from "./folder-size.ts";
 import { freeFolder } from "./free-folder.ts";
 import type { ProjectsDeps } from "./ports.ts";
 import type { ProjectRepo, RepoState } from "./project-repo.ts";
 import { refusal, unsafeRoot } from "./refusal.ts";
-import { projectView } from "./registry.ts";
-import type { ProjectRegistry } from "./registry.ts";
+import { projectView } from "./project-list.ts";
+import type { ProjectRegistry } from "./project-list.ts";
 
 /** What the page shows before it asks to open the folder. */
 export type PickedFolder = IpcData<"projects.pickFolder">;

@@ -11,7 +11,7 @@ import { withLines } from "../../headless/git/add-lines.ts";
 import { probeFolder } from "../../headless/git/probe-folder.ts";
 import type { GitPlatform } from "../../headless/git/run-git.ts";
 import { swallow } from "../../log/describe-error.ts";
-import { serialized } from "../store/serialized.ts";
+import { serialized } from "../../headless/files/serialized.ts";
 
 export type RepoFailure = "git_missing" | "no_repo" | "probe_failed" | "init_failed";
 

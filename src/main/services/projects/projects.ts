@@ -11,7 +11,7 @@ import type { PickedFolder } from "./picked-folders.ts";
 import type { LooseTasks, ProjectsDeps } from "./ports.ts";
 import { createProjectRepo } from "./project-repo.ts";
 import { refusal } from "./refusal.ts";
-import { createProjectRegistry, isListed, projectView } from "./registry.ts";
+import { createProjectRegistry, isListed, projectView } from "./project-list.ts";
 import { readTemplates } from "./template-list.ts";
 
 export type { LooseTasks, ProjectsDeps };

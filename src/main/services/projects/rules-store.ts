@@ -5,8 +5,8 @@ import type { RuleChange, RuleRefusal } from "@app/core/rules/user-rules";
 import type { Logger } from "@app/shared/log";
 import { readUtf8 } from "../../headless/files/read-utf8.ts";
 import { errorCode } from "../../log/error-code.ts";
-import { writeTextAtomic } from "../store/atomic-write.ts";
-import { serialized } from "../store/serialized.ts";
+import { writeTextAtomic } from "../../headless/files/atomic-write.ts";
+import { serialized } from "../../headless/files/serialized.ts";
 
 export type RuleChangeAnswer =
   | { readonly ok: true; readonly line: string; readonly count: number }

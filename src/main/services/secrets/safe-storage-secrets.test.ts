@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { ProtectedStorage } from "@app/shell/shell";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { unreadableFiles } from "../store/unreadable-files.ts";
+import { unreadableFiles } from "../../persisted/unreadable-files.ts";
 import { projectRunEnv, projectSecretName } from "./project-env.ts";
 import { createSafeStorageSecrets } from "./safe-storage-secrets.ts";
 

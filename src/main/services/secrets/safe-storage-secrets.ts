@@ -3,10 +3,10 @@ import type { Logger } from "@app/shared/log";
 import type { SecretsFile } from "@app/shared/persisted/files/secrets";
 import { parseRow } from "@app/shared/persisted/registry";
 import type { ProtectedStorage } from "@app/shell/shell";
-import { writeJsonAtomic } from "../store/atomic-write.ts";
-import { readJson } from "../store/read-json.ts";
-import { serialized } from "../store/serialized.ts";
-import { reportUnreadable } from "../store/unreadable-files.ts";
+import { writeJsonAtomic } from "../../headless/files/atomic-write.ts";
+import { readJson } from "../../headless/files/read-json.ts";
+import { serialized } from "../../headless/files/serialized.ts";
+import { reportUnreadable } from "../../persisted/unreadable-files.ts";
 import type { SecretStore } from "./secret-store.ts";
 
 /** Tells people to paste the key again: this computer can no longer read the saved one. */

@@ -1,5 +1,5 @@
 import { DEFAULT_PROFILES } from "@app/core/profiles/built-in-profiles";
-import type { ProfileRegistry } from "@app/core/profiles/registry";
+import type { ProfileRegistry } from "@app/core/profiles/profile-registry";
 import type { Profile } from "@app/shared/persisted/files/profiles";
 import type { AuthStatus } from "@app/shared/runs/adapter";
 import type { ProviderId } from "@app/shared/runs/run-events";

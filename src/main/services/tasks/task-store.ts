@@ -4,7 +4,7 @@ import type { TaskRecord, TasksFile } from "@app/shared/persisted/files/tasks";
 import { PersistedError } from "@app/shared/persisted/row";
 import { errorName } from "../../log/error-name.ts";
 import { openPersisted } from "../../persisted/open-persisted.ts";
-import { reportUnreadable } from "../store/unreadable-files.ts";
+import { reportUnreadable } from "../../persisted/unreadable-files.ts";
 import { taskRefusal } from "./refusal.ts";
 
 export type { TaskRecord };

@@ -1,8 +1,8 @@
 import type { ApprovalClass } from "@app/shared/runs/approval-classes";
 import { expect, test } from "vitest";
-import { approvalDecision } from "./decision.ts";
-import type { PolicyContext } from "./folders.ts";
-import type { ShellTool } from "./shell-reading.ts";
+import { approvalDecision } from "../decision.ts";
+import type { PolicyContext } from "../folders.ts";
+import type { ShellTool } from "./reading.ts";
 
 const WINDOWS: PolicyContext = {
   projectRoot: "C:\\Users\\u\\proj",

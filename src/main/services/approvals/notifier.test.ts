@@ -1,6 +1,6 @@
 import type { AppEvent } from "@app/shared/ipc/events";
 import { expect, test } from "vitest";
-import { createMessages } from "../brand/messages.ts";
+import { createMessages } from "../../brand/messages.ts";
 import { createApprovalNotifier } from "./notifier.ts";
 import type { NoticeWindow } from "./notifier.ts";
 import { approvalProjectLabel, projectLabel } from "./notice-labels.ts";

@@ -1,6 +1,6 @@
 /** Deletions that nobody could take back: the save points lie in the project's folder too. */
 import type { ApprovalClass } from "@app/shared/runs/approval-classes";
-import { driveForm } from "./folders.ts";
+import { driveForm } from "../folders.ts";
 
 const set = (names: string): ReadonlySet<string> => new Set(names.split(" "));
 

@@ -3,7 +3,7 @@ import type { ProfileStore } from "@app/core/profiles/profile-store";
 import { PersistedError } from "@app/shared/persisted/row";
 import type { UnreadableReason } from "@app/shared/persisted/unreadable-reasons";
 import { openPersisted } from "../../persisted/open-persisted.ts";
-import { reportUnreadable } from "../../services/store/unreadable-files.ts";
+import { reportUnreadable } from "../../persisted/unreadable-files.ts";
 
 /** Leaves a change without writing. */
 class Unchanged extends Error {}

@@ -1,10 +1,10 @@
 import type { ApprovalClass } from "@app/shared/runs/approval-classes";
-import { isToolSettings } from "./folders.ts";
-import type { Place, PolicyContext } from "./folders.ts";
-import { strongest } from "./policy.ts";
-import { couldName, holdsGitFolder, holdsSecret, readsSecretVariable } from "./sensitive.ts";
-import { isDeleter } from "./shell-deletion.ts";
-import { foldersOf, fromProject, shellPlaces } from "./shell-places.ts";
+import { isToolSettings } from "../folders.ts";
+import type { Place, PolicyContext } from "../folders.ts";
+import { strongest } from "../policy.ts";
+import { couldName, holdsGitFolder, holdsSecret, readsSecretVariable } from "../sensitive.ts";
+import { isDeleter } from "./deletion.ts";
+import { foldersOf, fromProject, shellPlaces } from "./places.ts";
 import {
   READ_PROGRAMS,
   cleanTokens,
@@ -15,13 +15,13 @@ import {
   programName,
   readableTokens,
   wordsOf,
-} from "./shell-programs.ts";
-import { splitCommand } from "./shell-reading.ts";
-import type { ShellSegment, ShellTool } from "./shell-reading.ts";
-import { tokenRules } from "./shell-rules.ts";
-import type { Circumstances } from "./shell-rules.ts";
-import { feedsOthers, namingWords } from "./shell-words.ts";
-import { urlClass } from "./web-addresses.ts";
+} from "./programs.ts";
+import { splitCommand } from "./reading.ts";
+import type { ShellSegment, ShellTool } from "./reading.ts";
+import { tokenRules } from "./rules.ts";
+import type { Circumstances } from "./rules.ts";
+import { feedsOthers, namingWords } from "./words.ts";
+import { urlClass } from "../web-addresses.ts";
 
 /** One command of a shell line, as rules are held against it. */
 export interface SegmentView {

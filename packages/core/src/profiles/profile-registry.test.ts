@@ -6,7 +6,7 @@ import { withDefaultsStore } from "./built-in-profiles.ts";
 import type { EnvPorts } from "./cli-env.ts";
 import { ProfileError } from "./profile-error.ts";
 import type { ProfileStore } from "./profile-store.ts";
-import { createProfileRegistry } from "./registry.ts";
+import { createProfileRegistry } from "./profile-registry.ts";
 
 function setUp(config?: { googleSubscriptionEnabled?: boolean }) {
   const disk: { state: ProfileState | null } = { state: null };

@@ -2,7 +2,7 @@ import { existsSync, readFileSync } from "node:fs";
 import path from "node:path";
 import { fileURLToPath } from "node:url";
 import type { Logger } from "@app/shared/log";
-import { swallow } from "../log/describe-error.ts";
+import { swallow } from "../../log/describe-error.ts";
 
 /** The folder that holds the brand, the templates and the built pages. */
 export const PROGRAM_DIR = path.resolve(path.dirname(fileURLToPath(import.meta.url)), "../..");

@@ -1,5 +1,5 @@
 /** What a command line runs, told from its words. */
-import type { ShellSegment } from "./shell-reading.ts";
+import type { ShellSegment } from "./reading.ts";
 
 const set = (names: string): ReadonlySet<string> => new Set(names.split(" "));
 

@@ -1,7 +1,7 @@
 import type { AppEvent } from "@app/shared/ipc/events";
 import type { EventLog, LogFields } from "@app/shared/log";
 import type { ApprovalClass } from "@app/shared/runs/approval-classes";
-import type { Messages } from "../brand/messages.ts";
+import type { Messages } from "../../brand/messages.ts";
 
 /** What the notices need of the main window. */
 export interface NoticeWindow {

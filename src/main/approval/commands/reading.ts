@@ -1,5 +1,5 @@
-import { readHeredoc, textOfHeredoc, toldText } from "./shell-texts.ts";
-import type { Heredoc, ToldText } from "./shell-texts.ts";
+import { readHeredoc, textOfHeredoc, toldText } from "./texts.ts";
+import type { Heredoc, ToldText } from "./texts.ts";
 
 /** One command of a shell line. */
 export interface ShellSegment {

@@ -1,6 +1,6 @@
-import { apiFor, driveForm, isUnder, isWindowsPath, placeOf } from "./folders.ts";
-import type { Place, PolicyContext } from "./folders.ts";
-import type { ShellSegment } from "./shell-reading.ts";
+import { apiFor, driveForm, isUnder, isWindowsPath, placeOf } from "../folders.ts";
+import type { Place, PolicyContext } from "../folders.ts";
+import type { ShellSegment } from "./reading.ts";
 
 /** Where a path may begin within a word; an option of one letter may have its value glued on. */
 const START = String.raw`(?<=^|[\s"'=,]|^-[A-Za-z]|\bfile:/{0,3})`;

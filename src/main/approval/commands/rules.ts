@@ -1,9 +1,9 @@
 /** What a command does to the world, told from its program and options. */
 import type { ApprovalClass } from "@app/shared/runs/approval-classes";
-import { deletionClass } from "./shell-deletion.ts";
-import { PACKAGE_MANAGERS, programName } from "./shell-programs.ts";
-import { readsSecretVariable } from "./sensitive.ts";
-import type { ShellTool } from "./shell-reading.ts";
+import { deletionClass } from "./deletion.ts";
+import { PACKAGE_MANAGERS, programName } from "./programs.ts";
+import { readsSecretVariable } from "../sensitive.ts";
+import type { ShellTool } from "./reading.ts";
 
 const set = (names: string): ReadonlySet<string> => new Set(names.split(" "));
 

@@ -1,7 +1,7 @@
 /** Which words of a command can name a file. */
-import { programName } from "./shell-programs.ts";
-import type { ShellSegment, ShellTool } from "./shell-reading.ts";
-import { gitSubcommand } from "./shell-rules.ts";
+import { programName } from "./programs.ts";
+import type { ShellSegment, ShellTool } from "./reading.ts";
+import { gitSubcommand } from "./rules.ts";
 
 const set = (names: string): ReadonlySet<string> => new Set(names.split(" "));
 

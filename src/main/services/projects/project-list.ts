@@ -6,7 +6,7 @@ import type { Logger } from "@app/shared/log";
 import type { ProjectRecord } from "@app/shared/persisted/files/projects";
 import { PersistedError } from "@app/shared/persisted/row";
 import { openPersisted } from "../../persisted/open-persisted.ts";
-import { serialized } from "../store/serialized.ts";
+import { serialized } from "../../headless/files/serialized.ts";
 import { refusal } from "./refusal.ts";
 
 export type { ProjectRecord };

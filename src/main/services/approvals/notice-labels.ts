@@ -1,8 +1,8 @@
 import path from "node:path";
 import type { TaskRecord } from "@app/shared/persisted/files/tasks";
-import type { Messages } from "../brand/messages.ts";
-import { shownTaskTitle } from "../services/tasks/task-titles.ts";
-import { apiFor } from "./folders.ts";
+import type { Messages } from "../../brand/messages.ts";
+import { shownTaskTitle } from "../tasks/task-titles.ts";
+import { apiFor } from "../../approval/folders.ts";
 
 type NamedTask = Pick<TaskRecord, "title" | "place" | "n">;
 

@@ -1,6 +1,6 @@
 /** Texts that a shell works out as it runs, where what they come to can be told without running them. */
-import { readsSecretVariable } from "./sensitive.ts";
-import type { ShellTool } from "./shell-reading.ts";
+import { readsSecretVariable } from "../sensitive.ts";
+import type { ShellTool } from "./reading.ts";
 
 export interface ToldText {
   /** How much of the line it takes. */

@@ -1,6 +1,6 @@
 import { basename, dirname } from "node:path";
 import type { UnreadableFileView } from "@app/shared/ipc/app";
-import { errorCode } from "../../log/error-code.ts";
+import { errorCode } from "../log/error-code.ts";
 import { unreadableFiles, unreadableLog } from "./unreadable-files.ts";
 import type { UnreadableFile } from "./unreadable-files.ts";
 
