@@ -9,7 +9,7 @@ import {
   type RunProfile,
   type SentRequest,
 } from "./chat-state.ts";
-import { createTranscript } from "./transcript.ts";
+import { createTranscript } from "./transcript/transcript.ts";
 
 /** What is known of a run beside its progress. */
 export interface RunAbout {

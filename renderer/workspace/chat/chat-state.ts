@@ -14,7 +14,7 @@ import type {
   ToolKind,
 } from "@app/shared/runs/run-events";
 import type { Headline } from "../approvals/approval-words.ts";
-import type { ContextMeterValue } from "./context-reading.ts";
+import type { ContextMeterValue } from "./run/context-reading.ts";
 
 export type StepState = "running" | "done" | "failed" | "stopped";
 

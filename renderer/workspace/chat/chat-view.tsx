@@ -1,7 +1,7 @@
 import type { ChatModel } from "./chat-model.ts";
-import { Composer } from "./composer.tsx";
-import type { FileLinks } from "./file-links.ts";
-import { TranscriptView } from "./transcript-view.tsx";
+import { Composer } from "./composer/composer.tsx";
+import type { FileLinks } from "./transcript/file-links.ts";
+import { TranscriptView } from "./transcript/transcript-view.tsx";
 
 export interface ChatViewProps {
   /** Mounted by whoever shows the chat. */
