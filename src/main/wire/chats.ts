@@ -11,7 +11,7 @@ import { usable } from "../services/accounts/profile-views.ts";
 import { quotaBlocks } from "../services/chat/account-marks.ts";
 import { createChat } from "../services/chat/chat.ts";
 import { createChatRunner } from "../services/chat/chat-runner.ts";
-import { createChatHistory } from "../services/chat/history.ts";
+import { createChatHistory } from "../services/tasks/chat-history.ts";
 import { TASKS_FILE, createTaskStore } from "../services/tasks/task-store.ts";
 import { toTaskView } from "../services/tasks/task-view.ts";
 import { createTasksApi } from "../services/tasks/tasks-api.ts";

@@ -1,6 +1,6 @@
 import type { Logins } from "../services/accounts/login-memory.ts";
 import type { ChatService } from "../services/chat/chat.ts";
-import type { ChatHistory } from "../services/chat/history.ts";
+import type { ChatHistory } from "../services/tasks/chat-history.ts";
 import type { SetupService } from "../services/setup/setup.ts";
 import type { TaskStore } from "../services/tasks/task-store.ts";
 

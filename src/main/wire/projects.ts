@@ -1,6 +1,6 @@
 import { createFileHandlers, createFiles } from "../services/files/files.ts";
 import { createProjectHandlers } from "../services/projects/project-handlers.ts";
-import { createProjectRepo } from "../services/projects/project-repo.ts";
+import { createProjectRepo } from "../headless/git/project-repo.ts";
 import { createProjectsService } from "../services/projects/projects.ts";
 import { createRulesStore } from "../services/projects/rules-store.ts";
 import { createNodeFileStore } from "../headless/files/node-file-store.ts";

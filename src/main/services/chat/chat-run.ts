@@ -4,7 +4,7 @@ import type { TaskRecord } from "@app/shared/persisted/files/tasks";
 import type { ChatGit } from "../../headless/git/chat-git.ts";
 import { errorName } from "../../log/error-name.ts";
 import type { WatchedFolder } from "./folder-watch.ts";
-import type { NewChatRecord } from "./history.ts";
+import type { NewChatRecord } from "../tasks/chat-history.ts";
 import type { ChatSlot } from "./live-chats.ts";
 import type { ChatDeps } from "./ports.ts";
 import type { ChatSession } from "./session.ts";

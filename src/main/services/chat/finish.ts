@@ -9,7 +9,7 @@ import { changesNotice } from "./changes-notice.ts";
 import { sendNotice } from "./chat-run.ts";
 import type { ChatRun } from "./chat-run.ts";
 import { hasLeaked, lookAt } from "./folder-watch.ts";
-import type { NewChatRecord } from "./history.ts";
+import type { NewChatRecord } from "../tasks/chat-history.ts";
 import type { ChatDeps } from "./ports.ts";
 import { replyExtras } from "./reply-extras.ts";
 import { savePointRequest, takeSavePoint } from "./save-point.ts";

@@ -16,7 +16,7 @@ import type { ChatGit } from "../../headless/git/chat-git.ts";
 import type { RulesStore } from "../projects/rules-store.ts";
 import type { TaskCopies } from "../tasks/copies-port.ts";
 import type { TaskStore } from "../tasks/task-store.ts";
-import type { ChatHistory } from "./history.ts";
+import type { ChatHistory } from "../tasks/chat-history.ts";
 
 type Later<T> = T | Promise<T>;
 

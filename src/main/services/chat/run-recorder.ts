@@ -1,5 +1,5 @@
 import type { RunEvent } from "@app/shared/runs/run-events";
-import type { ChatHistory, NewChatRecord } from "./history.ts";
+import type { ChatHistory, NewChatRecord } from "../tasks/chat-history.ts";
 
 type StoredEvent = Extract<NewChatRecord, { readonly type: "run" }>["event"];
 

@@ -7,7 +7,7 @@ import { gitIn } from "../../headless/git/run-git.ts";
 import { jsonText, writeTextAtomic } from "../../headless/files/atomic-write.ts";
 import { freeFolder } from "./free-folder.ts";
 import type { ProjectsDeps } from "./ports.ts";
-import type { ProjectRepo } from "./project-repo.ts";
+import type { ProjectRepo } from "../../headless/git/project-repo.ts";
 import { refusal, unsafeRoot } from "./refusal.ts";
 import type { ProjectRegistry } from "./project-list.ts";
 import { validAnswers } from "./template-answers.ts";

@@ -6,7 +6,7 @@ import { errorCode } from "../../log/error-code.ts";
 import { freeFolder } from "./free-folder.ts";
 import { looseFolder, trashLoose } from "./loose-folder.ts";
 import type { LooseTasks, ProjectsDeps } from "./ports.ts";
-import type { ProjectRepo } from "./project-repo.ts";
+import type { ProjectRepo } from "../../headless/git/project-repo.ts";
 import { refusal, unsafeRoot } from "./refusal.ts";
 import type { ProjectRegistry } from "./project-list.ts";
 

@@ -9,7 +9,7 @@ import { envNamesOf } from "./env-import.ts";
 import { isBigFolder } from "./folder-size.ts";
 import { freeFolder } from "./free-folder.ts";
 import type { ProjectsDeps } from "./ports.ts";
-import type { ProjectRepo, RepoState } from "./project-repo.ts";
+import type { ProjectRepo, RepoState } from "../../headless/git/project-repo.ts";
 import { refusal, unsafeRoot } from "./refusal.ts";
 import { projectView } from "./project-list.ts";
 import type { ProjectRegistry } from "./project-list.ts";

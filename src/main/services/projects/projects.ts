@@ -9,7 +9,7 @@ import { cleanupLoose, createLoose } from "./loose-projects.ts";
 import { createPickedFolders } from "./picked-folders.ts";
 import type { PickedFolder } from "./picked-folders.ts";
 import type { LooseTasks, ProjectsDeps } from "./ports.ts";
-import { createProjectRepo } from "./project-repo.ts";
+import { createProjectRepo } from "../../headless/git/project-repo.ts";
 import { refusal } from "./refusal.ts";
 import { createProjectRegistry, isListed, projectView } from "./project-list.ts";
 import { readTemplates } from "./template-list.ts";

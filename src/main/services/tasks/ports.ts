@@ -2,7 +2,7 @@ import type { AppEvent } from "@app/shared/ipc/events";
 import type { Logger } from "@app/shared/log";
 import type { TaskRecord } from "@app/shared/persisted/files/tasks";
 import type { TeamPhase } from "@app/shared/team/team-phase";
-import type { ChatHistory } from "../chat/history.ts";
+import type { ChatHistory } from "./chat-history.ts";
 import type { TaskCopies } from "./copies-port.ts";
 import type { TaskStore } from "./task-store.ts";
 import type { MergeView } from "./task-view.ts";

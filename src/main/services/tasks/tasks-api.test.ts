@@ -4,7 +4,7 @@ import type { AppEvent } from "@app/shared/ipc/events";
 import type { TeamPhase } from "@app/shared/team/team-phase";
 import { expect, test } from "vitest";
 import { dispatch } from "../../ipc/frame.ts";
-import { createChatHistory } from "../chat/history.ts";
+import { createChatHistory } from "./chat-history.ts";
 import { createTaskStore } from "./task-store.ts";
 import { createTasksApi } from "./tasks-api.ts";
 import type { TasksApiDeps } from "./tasks-api.ts";

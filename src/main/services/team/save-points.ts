@@ -10,7 +10,7 @@ import type { Logger } from "@app/shared/log";
 import type { GitPlatform } from "../../headless/git/run-git.ts";
 import { createGitVcs } from "../../headless/git/vcs.ts";
 import { inGitQueue } from "../projects/folder-queue.ts";
-import type { ProjectRepo } from "../projects/project-repo.ts";
+import type { ProjectRepo } from "../../headless/git/project-repo.ts";
 import type { ProjectsService } from "../projects/projects.ts";
 
 export interface SavePointDeps {

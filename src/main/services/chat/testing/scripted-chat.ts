@@ -11,7 +11,7 @@ import { createTaskStore } from "../../tasks/task-store.ts";
 import { dataFolder } from "../../../persisted/testing/data-folder.ts";
 import { createChat } from "../chat.ts";
 import type { ChatDeps } from "../chat.ts";
-import { createChatHistory } from "../history.ts";
+import { createChatHistory } from "../../tasks/chat-history.ts";
 import type { ChatRunnerOptions, ChatTasks } from "../ports.ts";
 
 export const finished: RunFinishedEvent = {

@@ -3,8 +3,8 @@ import { join } from "node:path";
 import type { TaskRecord } from "@app/shared/persisted/files/tasks";
 import { expect, test } from "vitest";
 import { dataFolder } from "../../persisted/testing/data-folder.ts";
-import { createChatHistory } from "./history.ts";
-import type { ChatHistoryDeps, NewChatRecord } from "./history.ts";
+import { createChatHistory } from "./chat-history.ts";
+import type { ChatHistoryDeps, NewChatRecord } from "./chat-history.ts";
 
 async function setUp(sizes: Partial<ChatHistoryDeps> = {}) {
   const dir = join(await dataFolder(), "chats");

@@ -7,11 +7,11 @@ import { runCapture } from "@app/platform/process-runs";
 import type { RunResult } from "@app/platform/process-runs";
 import type { Logger } from "@app/shared/log";
 import type { RepoState as RepoStateName } from "@app/shared/ipc/formats";
-import { withLines } from "../../headless/git/add-lines.ts";
-import { probeFolder } from "../../headless/git/probe-folder.ts";
-import type { GitPlatform } from "../../headless/git/run-git.ts";
+import { withLines } from "./add-lines.ts";
+import { probeFolder } from "./probe-folder.ts";
+import type { GitPlatform } from "./run-git.ts";
 import { swallow } from "../../log/describe-error.ts";
-import { serialized } from "../../headless/files/serialized.ts";
+import { serialized } from "../files/serialized.ts";
 
 export type RepoFailure = "git_missing" | "no_repo" | "probe_failed" | "init_failed";
 
