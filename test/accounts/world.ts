@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { createAdapter } from "@app/adapters/adapter";
 import type { AdapterDeps } from "@app/adapters/deps";
 import { readAgyUsage, readClaudeUsage, readCodexRateLimits } from "@app/adapters/tool-commands";
-import { withProfileModels } from "@app/main/headless/agents/model-run";
+import { withProfileModels } from "@app/main/headless/agents/steps/model";
 import { createHeadlessProfiles } from "@app/main/headless/agents/profiles";
 import { createNodeFileStore } from "@app/main/headless/files/node-file-store";
 import { createJsonProfileStore } from "@app/main/services/accounts/profile-store";
@@ -16,7 +16,7 @@ import { blockGated, blockOfLogins, withLoginGate } from "@app/main/services/acc
 import { createLogins } from "@app/main/services/accounts/login-memory";
 import type { Logins } from "@app/main/services/accounts/login-memory";
 import { createQuotaSnapshots } from "@app/main/services/accounts/quota-snapshots";
-import { tapRuns } from "@app/main/services/accounts/run-tap";
+import { tapRuns } from "@app/main/headless/agents/steps/usage";
 import { createSafeStorageSecrets } from "@app/main/services/secrets/safe-storage-secrets";
 import { createLoginPorts } from "@app/main/services/setup/login-ports";
 import { createSetupService } from "@app/main/services/setup/setup";

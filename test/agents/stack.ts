@@ -3,12 +3,15 @@ import { join } from "node:path";
 import { createApprovalBridge, defaultTempDirs } from "@app/main/approval/bridge";
 import type { ApprovalAnswerExtra, ApprovalBridge } from "@app/main/approval/bridge";
 import { createApprovalRegistry } from "@app/main/approval/live-bridges";
-import { tapContext } from "@app/main/headless/agents/context-tap";
-import { createMachineSlots, withMachineSlots } from "@app/main/headless/agents/machine-slots";
-import { withProfileModels } from "@app/main/headless/agents/model-run";
+import { tapContext } from "@app/main/headless/agents/steps/context-time";
+import {
+  createMachineSlots,
+  withMachineSlots,
+} from "@app/main/headless/agents/steps/machine-slots";
+import { withProfileModels } from "@app/main/headless/agents/steps/model";
 import { projectRunner } from "@app/main/headless/agents/project-runner";
-import type { RunProject } from "@app/main/headless/agents/prompt";
-import { agyTestedCheck } from "@app/main/headless/agents/with-presets";
+import type { RunProject } from "@app/main/headless/agents/steps/prompt";
+import { agyTestedCheck } from "@app/main/headless/agents/steps/permissions";
 import { createFileStore } from "@app/main/headless/files/file-store";
 import { persistedWriter } from "@app/main/persisted/accepted-grants";
 import { attempt } from "@app/main/persisted/writer-lock";

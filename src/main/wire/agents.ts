@@ -8,18 +8,18 @@ import {
   adapterSandboxProbe,
   createCodexWindowsSandbox,
 } from "../headless/agents/codex-sandbox.ts";
-import { tapContext } from "../headless/agents/context-tap.ts";
+import { tapContext } from "../headless/agents/steps/context-time.ts";
 import { readGoogleConfig } from "../headless/agents/google-config.ts";
-import { createMachineSlots, withMachineSlots } from "../headless/agents/machine-slots.ts";
+import { createMachineSlots, withMachineSlots } from "../headless/agents/steps/machine-slots.ts";
 import { createCodexModelReader, createModelInfo } from "../headless/agents/model-info.ts";
-import { withProfileModels } from "../headless/agents/model-run.ts";
+import { withProfileModels } from "../headless/agents/steps/model.ts";
 import { createHeadlessProfiles } from "../headless/agents/profiles.ts";
 import { RUNNING_TOOLS_DIR, noteRunningTools } from "../headless/agents/running-tools.ts";
 import { createJsonProfileStore } from "../services/accounts/profile-store.ts";
 import { swallow } from "../log/describe-error.ts";
 import { blockGated, blockOfLogins } from "../services/accounts/login-gates.ts";
 import { createQuotaSnapshots } from "../services/accounts/quota-snapshots.ts";
-import { tapRuns } from "../services/accounts/run-tap.ts";
+import { tapRuns } from "../headless/agents/steps/usage.ts";
 import type { Core } from "./core.ts";
 import type { Later } from "./later.ts";
 

@@ -12,7 +12,7 @@ import {
 import { createApprovalNotifier } from "../services/approvals/notifier.ts";
 import type { TaskNotice } from "../services/approvals/notifier.ts";
 import { errorName } from "../log/error-name.ts";
-import type { BridgeRequest } from "../headless/agents/with-presets.ts";
+import type { BridgeRequest } from "../headless/agents/steps/permissions.ts";
 import {
   APPROVAL_RULES_FILE,
   createApprovalRules,

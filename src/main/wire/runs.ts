@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { languageName } from "@app/core/prompt/preamble";
 import type { RunnerDeps } from "../headless/agents/project-runner.ts";
-import { agyTestedCheck } from "../headless/agents/with-presets.ts";
+import { agyTestedCheck } from "../headless/agents/steps/permissions.ts";
 import type { Agents } from "./agents.ts";
 import type { Approvals } from "./approvals.ts";
 import type { Core } from "./core.ts";

@@ -5,8 +5,8 @@ import { modelDefaultEffort, modelLabel } from "@app/shared/runs/model-labels";
 import type { RunEvent } from "@app/shared/runs/run-events";
 import { expect, test } from "vitest";
 import { createModelInfo, parseCodexConfig } from "./model-info.ts";
-import { withProfileModels } from "./model-run.ts";
-import type { ModelRunPorts } from "./model-run.ts";
+import { withProfileModels } from "./steps/model.ts";
+import type { ModelRunPorts } from "./steps/model.ts";
 import { eventsOf, fakeAdapters, finished, lineLog } from "./testing/fake-run.ts";
 
 const BRAND = {

@@ -2,9 +2,9 @@ import type { LockPorts } from "@app/core/locks/lock-file";
 import type { Adapters } from "@app/shared/runs/adapter";
 import { createAgentRunner } from "./runner.ts";
 import type { AgentRunner, AgentRunnerPorts } from "./runner.ts";
-import type { RunProject } from "./prompt.ts";
-import { withPresets } from "./with-presets.ts";
-import type { PresetDeps } from "./with-presets.ts";
+import type { RunProject } from "./steps/prompt.ts";
+import { withPresets } from "./steps/permissions.ts";
+import type { PresetDeps } from "./steps/permissions.ts";
 
 /** What every run of the AI tools in a project needs. */
 export interface RunnerDeps

@@ -8,9 +8,9 @@ import { createPythonFailureTracker } from "@app/shared/runs/python-failure";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { createFileStore } from "../files/file-store.ts";
 import { createCodexWindowsSandbox } from "./codex-sandbox.ts";
-import { tapContext } from "./context-tap.ts";
+import { tapContext } from "./steps/context-time.ts";
 import { readGoogleConfig } from "./google-config.ts";
-import { createMachineSlots, withMachineSlots } from "./machine-slots.ts";
+import { createMachineSlots, withMachineSlots } from "./steps/machine-slots.ts";
 import { createRunModes } from "./run-modes.ts";
 import { eventsOf, fakeAdapters, finished, lineLog } from "./testing/fake-run.ts";
 

@@ -1,7 +1,7 @@
 import type { RunOptions } from "@app/shared/runs/adapter";
 import type { RunEvent } from "@app/shared/runs/run-events";
 import { expect, test } from "vitest";
-import { ASK_LINE, DESCRIPTION_LINE, PLAN_LINE, QUESTION_LINE } from "./prompt.ts";
+import { ASK_LINE, DESCRIPTION_LINE, PLAN_LINE, QUESTION_LINE } from "./steps/prompt.ts";
 import { createAgentRunner } from "./runner.ts";
 import type { AgentRunnerPorts } from "./runner.ts";
 import { eventsOf, fakeAdapters, filesOn, finished, lineLog } from "./testing/fake-run.ts";

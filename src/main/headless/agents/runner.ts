@@ -8,11 +8,11 @@ import type { Adapters, RunHandle, RunOptions, RunRole } from "@app/shared/runs/
 import type { RunEvent } from "@app/shared/runs/run-events";
 import { errorCode } from "../../log/error-code.ts";
 import { serialized } from "../files/serialized.ts";
-import { isSafeCommand } from "./allowed-commands.ts";
-import { withMemory } from "./prompt.ts";
-import type { PromptSources, RunProject } from "./prompt.ts";
-import { refusedRun, unstarted, wrapRun } from "./wrapped-run.ts";
-import type { WrappedRun } from "./wrapped-run.ts";
+import { isSafeCommand } from "./steps/allowed-commands.ts";
+import { withMemory } from "./steps/prompt.ts";
+import type { PromptSources, RunProject } from "./steps/prompt.ts";
+import { refusedRun, unstarted, wrapRun } from "./steps/run-steps.ts";
+import type { WrappedRun } from "./steps/run-steps.ts";
 
 export interface AgentRunner {
   start(options: RunOptions): RunHandle;

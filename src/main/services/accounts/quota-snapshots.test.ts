@@ -12,7 +12,7 @@ import {
 } from "../../headless/agents/testing/fake-run.ts";
 import { createQuotaSnapshots } from "./quota-snapshots.ts";
 import type { QuotaSnapshotsDeps } from "./quota-snapshots.ts";
-import { tapRuns } from "./run-tap.ts";
+import { tapRuns } from "../../headless/agents/steps/usage.ts";
 
 const MINUTE = 60_000;
 

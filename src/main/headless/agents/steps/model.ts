@@ -5,8 +5,8 @@ import type { Profile } from "@app/shared/persisted/files/profiles";
 import type { Adapter, Adapters, RunHandle, RunOptions } from "@app/shared/runs/adapter";
 import { MODEL_CLI_DEFAULT } from "@app/shared/runs/error-cards";
 import type { RunEvent } from "@app/shared/runs/run-events";
-import { refusedRun, unstarted, wrapRun } from "./wrapped-run.ts";
-import type { WrappedRun } from "./wrapped-run.ts";
+import { refusedRun, unstarted, wrapRun } from "./run-steps.ts";
+import type { WrappedRun } from "./run-steps.ts";
 
 export const INVALID_MODEL = "invalid_model";
 

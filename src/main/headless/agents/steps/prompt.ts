@@ -7,8 +7,8 @@ import type { FileStore } from "@app/core/files/file-store";
 import type { EventLog } from "@app/shared/log";
 import type { RunOptions } from "@app/shared/runs/adapter";
 import { findRunMode } from "@app/shared/runs/run-modes";
-import { errorCode } from "../../log/error-code.ts";
-import { errorName } from "../../log/error-name.ts";
+import { errorCode } from "../../../log/error-code.ts";
+import { errorName } from "../../../log/error-name.ts";
 
 export const ASK_LINE =
   "If you need an answer from the user, ask it with the AskUserQuestion tool (short questions, 2 to 4 options each); if that tool is not available, write the question in your reply in plain words.";

@@ -11,13 +11,13 @@ import { PLAN_UNAVAILABLE_DETAIL, RUN_MODE_UNAVAILABLE_DETAIL } from "@app/share
 import type { ProviderId, RunEvent } from "@app/shared/runs/run-events";
 import { findRunMode } from "@app/shared/runs/run-modes";
 import type { RunMode } from "@app/shared/runs/run-modes";
-import type { ApprovalBridge } from "../../approval/bridge.ts";
-import type { ApprovalRegistry } from "../../approval/live-bridges.ts";
-import { errorCode } from "../../log/error-code.ts";
+import type { ApprovalBridge } from "../../../approval/bridge.ts";
+import type { ApprovalRegistry } from "../../../approval/live-bridges.ts";
+import { errorCode } from "../../../log/error-code.ts";
 import { bridgeArgvMismatch } from "./bridge-args.ts";
 import { PresetError, presetArgs, presetCommands } from "./presets.ts";
-import { refusedRun, unstarted, wrapRun } from "./wrapped-run.ts";
-import type { WrappedRun } from "./wrapped-run.ts";
+import { refusedRun, unstarted, wrapRun } from "./run-steps.ts";
+import type { WrappedRun } from "./run-steps.ts";
 
 export interface BridgeRequest {
   readonly runId: string;

@@ -4,7 +4,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import type { FileStore } from "@app/core/files/file-store";
 import { isWholeBetween, parseRecord } from "@app/core/parsers/run-parser";
 import type { Adapter, RunHandle } from "@app/shared/runs/adapter";
-import { unstarted, wrapRun } from "./wrapped-run.ts";
+import { unstarted, wrapRun } from "./run-steps.ts";
 
 export interface MachineSlot {
   release(): Promise<void>;

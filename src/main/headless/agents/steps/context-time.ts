@@ -1,6 +1,6 @@
 import type { Adapter, RunHandle } from "@app/shared/runs/adapter";
 import type { RunEvent } from "@app/shared/runs/run-events";
-import { tapRunsOf } from "./wrapped-run.ts";
+import { tapRunsOf } from "./run-steps.ts";
 
 /** The adapter, whose runs also tell when the model's context was how full. */
 export const tapContext = (adapter: Adapter, now: () => number = Date.now): Adapter =>

@@ -1,9 +1,9 @@
 import type { RunOptions } from "@app/shared/runs/adapter";
 import { expect, test } from "vitest";
-import type { ApprovalBridge } from "../../approval/bridge.ts";
-import { eventsOf, fakeAdapters, finished, lineLog } from "./testing/fake-run.ts";
-import { agyTestedCheck, withPresets } from "./with-presets.ts";
-import type { BridgeRequest, PresetDeps } from "./with-presets.ts";
+import type { ApprovalBridge } from "../../../approval/bridge.ts";
+import { eventsOf, fakeAdapters, finished, lineLog } from "../testing/fake-run.ts";
+import { agyTestedCheck, withPresets } from "./permissions.ts";
+import type { BridgeRequest, PresetDeps } from "./permissions.ts";
 
 const claude: RunOptions = {
   provider: "claude",

@@ -1,9 +1,9 @@
 import type { EventLog } from "@app/shared/log";
 import type { Adapter, RunHandle } from "@app/shared/runs/adapter";
 import type { ProviderId, RunEvent } from "@app/shared/runs/run-events";
-import { errorName } from "../../log/error-name.ts";
-import { tapRunsOf } from "../../headless/agents/wrapped-run.ts";
-import type { QuotaSnapshots } from "./quota-snapshots.ts";
+import { errorName } from "../../../log/error-name.ts";
+import { tapRunsOf } from "./run-steps.ts";
+import type { QuotaSnapshots } from "../../../services/accounts/quota-snapshots.ts";
 
 export interface RunTapDeps {
   readonly quota: Pick<QuotaSnapshots, "recordClaude" | "readCodexRollout">;
