@@ -1,3 +1,4 @@
+import { join } from "node:path";
 import * as antigravity from "@app/core/parsers/antigravity";
 import { listOf, parseRecord, recordOf } from "@app/core/parsers/run-parser";
 import type { AuthStatus } from "@app/shared/runs/adapter";
@@ -55,3 +56,14 @@ export const AUTH_READERS: Readonly<Record<ProviderId, (result: ToolResult) => A
   codex: codexAuth,
   antigravity: agyAuth,
 };
+
+/** Where Codex keeps the login of an account; null when no folder is known. */
+export function codexAuthPath(
+  profile: { readonly folder?: string },
+  env: { readonly CODEX_HOME?: string; readonly home?: string },
+): string | null {
+  const named = profile.folder?.trim() || env.CODEX_HOME?.trim();
+  const home = env.home?.trim();
+  const folder = named || (home && join(home, ".codex"));
+  return folder ? join(folder, "auth.json") : null;
+}

@@ -7,9 +7,9 @@ import { PLAN_TEXT_MAX, isReadablePlan } from "@app/shared/ipc/formats";
 import type { SafetyPreset } from "@app/shared/ipc/formats";
 import { isRecord } from "@app/shared/ipc/guard-kit";
 import type { EventLog, LogFields } from "@app/shared/log";
+import type { ApprovalRule } from "@app/shared/persisted/files/approval-rules";
 import { APPROVAL_TIMEOUT_MS } from "@app/shared/runs/approval-classes";
 import { errorName } from "../log/error-name.ts";
-import type { ApprovalRules, NewApprovalRule } from "../services/approvals/approval-rules.ts";
 import { approvalDecision, coveredByRules } from "./decision.ts";
 import type { PolicyContext } from "./folders.ts";
 import { approvalTarget, planHeadline, questionHeadline } from "./headlines.ts";
@@ -30,6 +30,15 @@ import { readLine } from "./request-line.ts";
 import { normalizeRoot, relocatePath } from "./rule-folders.ts";
 import { ASK_USER_QUESTION, PLAN_TOOL, loggedTool } from "./tools.ts";
 
+/** A rule that the user makes by an answer. */
+export type NewApprovalRule = Pick<ApprovalRule, "kind" | "value">;
+
+/** What the user has allowed for good in a project. */
+interface RunRules {
+  rulesFor(project: string): Promise<readonly NewApprovalRule[]>;
+  add(project: string, rule: NewApprovalRule): Promise<unknown>;
+}
+
 export interface ApprovalBridgeOptions {
   readonly runId: string;
   /** The run's working folder. */
@@ -49,7 +58,7 @@ export interface ApprovalBridgeOptions {
   readonly preset: () => Promise<SafetyPreset>;
   /** Called after each request that no longer waits. */
   readonly settled?: () => void;
-  readonly rules: Pick<ApprovalRules, "rulesFor" | "add">;
+  readonly rules: RunRules;
   readonly emit: (event: ApprovalEvent) => void;
 }
 

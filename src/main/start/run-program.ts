@@ -8,6 +8,7 @@ import type { IpcHandlers } from "../ipc/frame.ts";
 import { createRequestRegistry } from "../ipc/request-registry.ts";
 import type { AppLogger } from "../log/logger.ts";
 import { createUnreadableHandlers } from "../persisted/unreadable-handlers.ts";
+import { DOWNLOAD_HOSTS } from "../services/setup/install-plan.ts";
 import { trackChildren } from "../shutdown/child-tracker.ts";
 import { armHardExit, createShutdownGate } from "../shutdown/gate.ts";
 import type { ShutdownGate } from "../shutdown/gate.ts";
@@ -53,7 +54,14 @@ export function runProgram(program: Program): void {
   const { messages, boxes, window } = program;
   const build = readBuildInfo(log);
   const mainWindow = () => state.mainWindow;
-  const desktop = createDesktopPorts({ shell, brand, mainWindow, boxes, log });
+  const desktop = createDesktopPorts({
+    shell,
+    brand,
+    downloadHosts: DOWNLOAD_HOSTS,
+    mainWindow,
+    boxes,
+    log,
+  });
 
   const { openExternal, openPath } = desktop;
 

@@ -8,7 +8,6 @@ import {
 } from "../brand/links.ts";
 import type { BrandPack } from "../brand/pack.ts";
 import type { AppLogger } from "../log/logger.ts";
-import { DOWNLOAD_HOSTS } from "../services/setup/install-plan.ts";
 import type { Boxes } from "./boxes.ts";
 import { TOP_STRIP_PX } from "./main-window.ts";
 
@@ -46,6 +45,8 @@ export interface DesktopPorts {
 export interface DesktopDeps {
   readonly shell: Shell;
   readonly brand: Pick<BrandPack, "urls" | "support">;
+  /** The hosts from whose pages tools are installed. */
+  readonly downloadHosts: ReadonlySet<string>;
   mainWindow(): Window | undefined;
   readonly boxes: Pick<Boxes, "confirmPreview">;
   readonly log: AppLogger;
@@ -63,7 +64,7 @@ export function createDesktopPorts(deps: DesktopDeps): DesktopPorts {
     openExternal: (url) => openExternalLogged(open, url, hosts, log),
     openExternalHost: (url, host) => openExternalSafe(open, url, new Set([...hosts, host])),
     async openDownloadPage(url) {
-      const opened = await openExternalSafe(open, url, DOWNLOAD_HOSTS);
+      const opened = await openExternalSafe(open, url, deps.downloadHosts);
       if (opened) logOpen(log, url);
       return opened;
     },

@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises";
+import { codexAuthPath } from "@app/adapters/auth-readers";
 import { createAccounts } from "../services/accounts/accounts.ts";
-import { agyLogPath, codexAuthPath } from "../services/accounts/login-email.ts";
+import { agyLogPath } from "../services/accounts/login-email.ts";
 import { withLoginGate } from "../services/accounts/login-gates.ts";
 import { createLogins } from "../services/accounts/login-memory.ts";
 import { createLoginPorts } from "../services/setup/login-ports.ts";

@@ -3,10 +3,10 @@ import { dirname, join } from "node:path";
 import type { AdapterDeps, CodexSandboxDecision } from "@app/adapters/deps";
 import { probeCodexSandbox } from "@app/adapters/tool-commands";
 import { isRecord } from "@app/shared/ipc/guard-kit";
+import { codexAuthPath } from "@app/adapters/auth-readers";
 import type { EventLog } from "@app/shared/log";
 import type { RunProfile } from "@app/shared/runs/adapter";
 import { parse } from "smol-toml";
-import { codexAuthPath } from "../../services/accounts/login-email.ts";
 import { errorName } from "../../log/error-name.ts";
 import { readUtf8 } from "../files/read-utf8.ts";
 

@@ -5,17 +5,6 @@ import { parseRecord, recordOf } from "@app/core/parsers/run-parser";
 export const readable = (email: unknown): string | null =>
   typeof email === "string" && email.trim() !== "" ? email.trim() : null;
 
-/** Where Codex keeps the login of an account; null when no folder is known. */
-export function codexAuthPath(
-  profile: { readonly folder?: string },
-  env: { readonly CODEX_HOME?: string; readonly home?: string },
-): string | null {
-  const named = profile.folder?.trim() || env.CODEX_HOME?.trim();
-  const home = env.home?.trim();
-  const folder = named || (home && join(home, ".codex"));
-  return folder ? join(folder, "auth.json") : null;
-}
-
 export const agyLogPath = (home: string): string =>
   join(home, ".gemini", "antigravity-cli", "cli.log");
 

@@ -1,11 +1,12 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
+import { codexAuthPath } from "@app/adapters/auth-readers";
 import type { Profile } from "@app/shared/persisted/files/profiles";
 import type { AuthStatus } from "@app/shared/runs/adapter";
 import { expect, test } from "vitest";
 import { lineLog } from "../../headless/agents/testing/fake-run.ts";
 import type { BlockMap } from "./duplicate-accounts.ts";
 import { decideBlocked } from "./duplicate-accounts.ts";
-import { codexAuthPath, emailFromAgyLog, emailFromCodexAuth } from "./login-email.ts";
+import { emailFromAgyLog, emailFromCodexAuth } from "./login-email.ts";
 import { blockOfLogins, usableOf } from "./login-gates.ts";
 import { createLogins } from "./login-memory.ts";
 import type { LoginsDeps } from "./login-memory.ts";

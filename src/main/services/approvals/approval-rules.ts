@@ -8,12 +8,11 @@ import type { EventLog } from "@app/shared/log";
 import type { ApprovalRule, ApprovalRulesFile } from "@app/shared/persisted/files/approval-rules";
 import { PersistedError } from "@app/shared/persisted/row";
 import { APPROVAL_REMEMBER_KINDS } from "@app/shared/runs/approval-classes";
+import type { NewApprovalRule } from "../../approval/bridge.ts";
 import { normalizeRoot } from "../../approval/rule-folders.ts";
 import { openPersisted } from "../../persisted/open-persisted.ts";
 
 export const APPROVAL_RULES_FILE = "approval-rules.json";
-
-export type NewApprovalRule = Pick<ApprovalRule, "kind" | "value">;
 
 /** The rules as the settings screen lists them. */
 export interface ApprovalRulesView {
