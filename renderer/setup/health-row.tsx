@@ -9,7 +9,7 @@ import { Details } from "../kit/details.tsx";
 import { InPlace } from "../kit/in-place.tsx";
 import type { Navigate } from "../shell/route-handoff.ts";
 import { requestSectionReveal } from "../shell/section-reveal.ts";
-import { CommandLine } from "./command-line.tsx";
+import { CommandLine } from "../kit/command-line.tsx";
 import type { TextVars } from "../foundation/translator.ts";
 import type { HealthModel } from "./health-model.ts";
 import type { HealthConsent } from "./health-state.ts";

@@ -4,7 +4,7 @@ import { Button } from "../kit/button.tsx";
 import { Card } from "../kit/card.tsx";
 import { ConfirmBox } from "../kit/confirm-box.tsx";
 import { ErrorLine, Text } from "../kit/text.tsx";
-import { CommandLine } from "./command-line.tsx";
+import { CommandLine } from "../kit/command-line.tsx";
 import type { PythonInstallModel } from "./python-install-model.ts";
 
 /** Offers the Python that the AI's work needs, and installs it after a yes. */

@@ -16,7 +16,7 @@ import type { Translator } from "../foundation/translator.ts";
 import { classNames } from "../kit/class-names.ts";
 import { PageTitle } from "../kit/text.tsx";
 import { LoginWaitHost } from "../setup/login-wait-dialog.tsx";
-import { routeApprovalFocus } from "../workspace/approvals/approval-routing.ts";
+import { routeApprovalFocus } from "../workspace/approval-routing.ts";
 import { AppErrorDialog } from "./app-error-dialog.tsx";
 import { AppRail } from "./app-rail.tsx";
 import { UnreadableBannerContainer } from "./banners/unreadable-banner.tsx";

@@ -8,7 +8,7 @@ import { shop } from "../../dev-bridge/worlds/shop.ts";
 import { Root } from "../../foundation/root.tsx";
 import { createTranslator } from "../../foundation/translator.ts";
 import { accessibilityFaults, controlsBeyondTab } from "../../testing/page-checks.ts";
-import { ProjectsScreen } from "../../workspace/projects/projects-screen.tsx";
+import { ProjectsScreen } from "../../workspace/projects-screen.tsx";
 
 const t = createTranslator(REAL_MESSAGES.vi);
 const role = page.getByRole.bind(page);

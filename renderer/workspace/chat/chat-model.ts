@@ -5,7 +5,7 @@ import { createStore, type Store } from "../../foundation/store.ts";
 import { getPythonInstallModel } from "../../setup/python-install-model.ts";
 import { approvalHeadline } from "../approvals/approval-words.ts";
 import { getApprovals } from "../approvals/approvals-model.ts";
-import { getSavePointsModel } from "../projects/save-points-model.ts";
+import { getSavePointsModel } from "../save-points/save-points-model.ts";
 import { projectTasks } from "../tasks/tasks-state.ts";
 import { getTeamModel } from "../team/team-model.ts";
 import { createChatAccounts } from "./composer/account-choice.ts";

@@ -1,21 +1,21 @@
 import type { Blocker } from "@app/shared/ipc/errors";
 import type { ProjectView } from "@app/shared/ipc/projects";
 import { memo } from "react";
-import { useStore } from "../../foundation/store.ts";
-import { useT } from "../../foundation/text.tsx";
-import { Button } from "../../kit/button.tsx";
-import { formatDateTime } from "../../kit/date-time.ts";
-import { Details } from "../../kit/details.tsx";
-import { Dialog } from "../../kit/dialog.tsx";
-import { Form } from "../../kit/form.tsx";
-import { InPlace } from "../../kit/in-place.tsx";
-import { useNewsInSight } from "../../kit/news-in-sight.ts";
-import { StateDot } from "../../kit/state-dot.tsx";
-import { ErrorLine, Text } from "../../kit/text.tsx";
-import type { TasksModel } from "../tasks/tasks-model.ts";
-import { busyTaskCount, projectNeedsUser } from "../tasks/tasks-state.ts";
-import type { ProjectsModel } from "./projects-model.ts";
-import { TitleInput, typedTitleOf } from "./title-input.tsx";
+import { useStore } from "../foundation/store.ts";
+import { useT } from "../foundation/text.tsx";
+import { Button } from "../kit/button.tsx";
+import { formatDateTime } from "../kit/date-time.ts";
+import { Details } from "../kit/details.tsx";
+import { Dialog } from "../kit/dialog.tsx";
+import { Form } from "../kit/form.tsx";
+import { InPlace } from "../kit/in-place.tsx";
+import { useNewsInSight } from "../kit/news-in-sight.ts";
+import { StateDot } from "../kit/state-dot.tsx";
+import { ErrorLine, Text } from "../kit/text.tsx";
+import type { TasksModel } from "./tasks/tasks-model.ts";
+import { busyTaskCount, projectNeedsUser } from "./tasks/tasks-state.ts";
+import type { ProjectsModel } from "./projects/projects-model.ts";
+import { TitleInput, typedTitleOf } from "./projects/title-input.tsx";
 
 export interface ProjectCardProps {
   readonly model: ProjectsModel;

@@ -1,9 +1,9 @@
-import type { PageBridge } from "../../foundation/page-bridge.ts";
-import { openSettingsSection, type Navigate } from "../../shell/route-handoff.ts";
-import { requestSectionReveal } from "../../shell/section-reveal.ts";
-import { getTasksModel } from "../tasks/tasks-model.ts";
-import { getApprovals } from "./approvals-model.ts";
-import { focusApprovalOfRun } from "./run-focus.ts";
+import type { PageBridge } from "../foundation/page-bridge.ts";
+import { openSettingsSection, type Navigate } from "../shell/route-handoff.ts";
+import { requestSectionReveal } from "../shell/section-reveal.ts";
+import { getTasksModel } from "./tasks/tasks-model.ts";
+import { getApprovals } from "./approvals/approvals-model.ts";
+import { focusApprovalOfRun } from "./approvals/run-focus.ts";
 
 /** The later tries are for a screen that has yet to draw the panel. */
 const APPROVAL_FOCUS_RETRY_MS = [0, 120, 400];
