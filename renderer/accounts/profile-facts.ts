@@ -1,5 +1,5 @@
 import type { ProfileView } from "@app/shared/ipc/accounts";
-import type { LoginItem, SetupItem } from "@app/shared/ipc/formats";
+import type { LoginItem, SetupItem } from "@app/shared/ipc/setup";
 import { PROVIDERS, type ProviderId } from "@app/shared/runs/run-events";
 import type { Translator } from "../foundation/translator.ts";
 

@@ -1,4 +1,4 @@
-import { SAFETY_PRESETS } from "@app/shared/ipc/formats";
+import { SAFETY_PRESETS } from "@app/shared/ipc/settings";
 import { AI_PROVIDERS } from "../accounts/profile-facts.ts";
 import { useStore } from "../foundation/store.ts";
 import { useT } from "../foundation/text.tsx";

@@ -1,7 +1,6 @@
 import type { ApprovalRuleProject } from "@app/shared/ipc/approvals";
 import type { IpcError } from "@app/shared/ipc/errors";
-import type { SafetyPreset } from "@app/shared/ipc/formats";
-import type { SettingsView } from "@app/shared/ipc/settings";
+import type { SafetyPreset, SettingsView } from "@app/shared/ipc/settings";
 import { ipcErrorKey } from "../foundation/ipc-error-key.ts";
 import type { PageBridge } from "../foundation/page-bridge.ts";
 import { createStore } from "../foundation/store.ts";

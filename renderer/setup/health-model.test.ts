@@ -1,6 +1,5 @@
-import type { SetupItem } from "@app/shared/ipc/formats";
 import type { ProfileView } from "@app/shared/ipc/accounts";
-import type { SetupCheck } from "@app/shared/ipc/setup";
+import type { SetupCheck, SetupItem } from "@app/shared/ipc/setup";
 import { PROVIDERS, type ProviderId } from "@app/shared/runs/run-events";
 import { expect, test } from "vitest";
 import { createFakeBridge } from "../dev-bridge/fake-bridge.ts";

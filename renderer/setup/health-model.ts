@@ -1,6 +1,6 @@
 import type { IpcError } from "@app/shared/ipc/errors";
-import type { InstallableItem } from "@app/shared/ipc/formats";
 import { isSetupInstallAnswer, type SetupCheck } from "@app/shared/ipc/setup";
+import type { InstallableItem } from "@app/shared/ipc/setup";
 import type { ProviderId } from "@app/shared/runs/run-events";
 import { AI_PROVIDERS, isProfileReady } from "../accounts/profile-facts.ts";
 import { ipcErrorKey } from "../foundation/ipc-error-key.ts";

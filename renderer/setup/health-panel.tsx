@@ -1,5 +1,4 @@
-import type { SetupItem } from "@app/shared/ipc/formats";
-import type { SetupCheck } from "@app/shared/ipc/setup";
+import type { SetupCheck, SetupItem } from "@app/shared/ipc/setup";
 import type { ReactNode } from "react";
 import { CLI_ITEM_OF } from "../accounts/profile-facts.ts";
 import { useStore } from "../foundation/store.ts";

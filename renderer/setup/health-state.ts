@@ -1,7 +1,6 @@
 import type { ProfileView } from "@app/shared/ipc/accounts";
 import type { IpcData } from "@app/shared/ipc/channels";
-import type { InstallableItem, SetupItem } from "@app/shared/ipc/formats";
-import type { SetupCheck } from "@app/shared/ipc/setup";
+import type { InstallableItem, SetupCheck, SetupItem } from "@app/shared/ipc/setup";
 import type { ProviderId } from "@app/shared/runs/run-events";
 import type { NoticeRecord } from "../shell/notices/notice-record.ts";
 

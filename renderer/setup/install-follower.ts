@@ -1,6 +1,5 @@
 import type { SetupEvent } from "@app/shared/ipc/events";
-import type { InstallableItem, SetupItem } from "@app/shared/ipc/formats";
-import type { SetupCheck } from "@app/shared/ipc/setup";
+import type { InstallableItem, SetupCheck, SetupItem } from "@app/shared/ipc/setup";
 import { AI_PROVIDERS, CLI_ITEM_OF, LOGIN_ITEM_OF } from "../accounts/profile-facts.ts";
 import type { PageBridge } from "../foundation/page-bridge.ts";
 import type { Store } from "../foundation/store.ts";

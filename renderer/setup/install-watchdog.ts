@@ -1,5 +1,4 @@
-import type { SetupItem } from "@app/shared/ipc/formats";
-import type { SetupCheck } from "@app/shared/ipc/setup";
+import type { SetupCheck, SetupItem } from "@app/shared/ipc/setup";
 import type { PageBridge } from "../foundation/page-bridge.ts";
 
 /** After so long without a word of its end, an install is looked at. */

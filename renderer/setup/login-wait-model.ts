@@ -1,5 +1,5 @@
 import type { LoginWaitEvent, SetupEvent } from "@app/shared/ipc/events";
-import type { LoginItem } from "@app/shared/ipc/formats";
+import type { LoginItem } from "@app/shared/ipc/setup";
 import { attachOnce, modelFor } from "../foundation/model.ts";
 import type { PageBridge } from "../foundation/page-bridge.ts";
 import { createStore } from "../foundation/store.ts";

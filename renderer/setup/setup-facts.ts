@@ -1,11 +1,6 @@
 import type { ProfileView } from "@app/shared/ipc/accounts";
-import {
-  INSTALLABLE_ITEMS,
-  type InstallableItem,
-  type LoginItem,
-  type SetupItem,
-} from "@app/shared/ipc/formats";
-import type { SetupCheck } from "@app/shared/ipc/setup";
+import { INSTALLABLE_ITEMS } from "@app/shared/ipc/setup";
+import type { InstallableItem, LoginItem, SetupCheck, SetupItem } from "@app/shared/ipc/setup";
 import type { ProviderId } from "@app/shared/runs/run-events";
 import { AI_PROVIDERS, CLI_ITEM_OF, isBuiltIn, LOGIN_ITEM_OF } from "../accounts/profile-facts.ts";
 

@@ -1,5 +1,5 @@
 import type { ProfileView } from "@app/shared/ipc/accounts";
-import type { SetupItem } from "@app/shared/ipc/formats";
+import type { SetupItem } from "@app/shared/ipc/setup";
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";

@@ -1,7 +1,7 @@
 import { join } from "node:path";
-import { INSTALLABLE_ITEMS } from "@app/shared/ipc/formats";
 import type { EventKind, EventOf } from "@app/shared/ipc/events";
-import type { LoginItem } from "@app/shared/ipc/formats";
+import { INSTALLABLE_ITEMS } from "@app/shared/ipc/setup";
+import type { LoginItem } from "@app/shared/ipc/setup";
 import { expect, test } from "vitest";
 import { createWorld, filesWith } from "./world.ts";
 import type { World } from "./world.ts";

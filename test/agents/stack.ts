@@ -19,7 +19,7 @@ import { createApprovalRules } from "@app/main/services/approvals/approval-rules
 import { approvalPipePath } from "@app/platform/pipes";
 import { createProcessProbe, machineStartedAt } from "@app/platform/process-probe";
 import type { ApprovalEvent } from "@app/shared/ipc/events";
-import type { SafetyPreset } from "@app/shared/ipc/formats";
+import type { SafetyPreset } from "@app/shared/ipc/settings";
 import type { Adapters, RunOptions } from "@app/shared/runs/adapter";
 import type { ProviderId, RunEvent } from "@app/shared/runs/run-events";
 import { collect } from "../adapters/world.ts";

@@ -6,17 +6,11 @@ import { ROUTES } from "@app/renderer/shell/routes";
 import { SIDEBAR_FILTERS } from "@app/renderer/shell/sidebar-layout";
 import { LOGIN_STATES } from "@app/shared/ipc/accounts";
 import { IPC_ERROR_CODES } from "@app/shared/ipc/errors";
-import {
-  SAFETY_PRESETS,
-  SETUP_ITEMS,
-  SETUP_STATES,
-  TASK_CANNOT_ADD_REASONS,
-  TASK_KEPT_REASONS,
-  TEAM_STOP_ACTIONS,
-  TEAM_STOP_REASONS,
-  TEAM_WEIGHTS_VIEW,
-  TEMPLATE_GROUPS,
-} from "@app/shared/ipc/formats";
+import { TEMPLATE_GROUPS } from "@app/shared/ipc/projects";
+import { SAFETY_PRESETS } from "@app/shared/ipc/settings";
+import { SETUP_ITEMS, SETUP_STATES } from "@app/shared/ipc/setup";
+import { TASK_CANNOT_ADD_REASONS, TASK_KEPT_REASONS } from "@app/shared/ipc/tasks";
+import { TEAM_STOP_ACTIONS, TEAM_STOP_REASONS, TEAM_WEIGHTS_VIEW } from "@app/shared/ipc/team";
 import { APPROVAL_REMEMBER_KINDS, CLASS_ORDER } from "@app/shared/runs/approval-classes";
 import { errorCardKey, PROFILE_MODES } from "@app/shared/runs/error-cards";
 import {

@@ -1,7 +1,7 @@
 import { parseArgs } from "node:util";
 import { startingMode } from "@app/main/headless/agents/run-modes";
 import { isPidAlive } from "@app/platform/process-probe";
-import type { SafetyPreset } from "@app/shared/ipc/formats";
+import type { SafetyPreset } from "@app/shared/ipc/settings";
 import { PROVIDERS } from "@app/shared/runs/run-events";
 import { createWorld } from "../adapters/world.ts";
 import { createStack } from "../agents/stack.ts";

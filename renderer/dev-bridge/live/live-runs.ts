@@ -2,7 +2,7 @@ import { cutUnits } from "@app/shared/cut-text";
 import type { ChatNotice, ChatRecord } from "@app/shared/ipc/chat-records";
 import type { IpcRequest } from "@app/shared/ipc/channels";
 import type { ApprovalEvent } from "@app/shared/ipc/events";
-import { TASK_TITLE_MAX } from "@app/shared/ipc/formats";
+import { TASK_TITLE_MAX } from "@app/shared/ipc/tasks";
 import type { RunEvent, RunStatus } from "@app/shared/runs/run-events";
 import { changeTask, tasksOf } from "../answers/tasks.ts";
 import { FakeBridgeError } from "../fake-bridge-error.ts";

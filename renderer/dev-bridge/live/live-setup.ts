@@ -1,6 +1,5 @@
 import type { Handlers } from "@app/shared/ipc/channels";
-import type { InstallableItem, LoginItem, SetupItem } from "@app/shared/ipc/formats";
-import type { SetupCheck } from "@app/shared/ipc/setup";
+import type { InstallableItem, LoginItem, SetupCheck, SetupItem } from "@app/shared/ipc/setup";
 import type { ProviderId } from "@app/shared/runs/run-events";
 import { FAKE_SETUP_CHECKS } from "../answers/setup.ts";
 import { FakeBridgeError } from "../fake-bridge-error.ts";

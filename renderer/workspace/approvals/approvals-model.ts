@@ -1,5 +1,5 @@
+import { QUESTION_ANSWER_MAX } from "@app/shared/ipc/approvals";
 import type { IpcRequest } from "@app/shared/ipc/channels";
-import { QUESTION_ANSWER_MAX } from "@app/shared/ipc/formats";
 import { APPROVAL_TIMEOUT_MS } from "@app/shared/runs/approval-classes";
 import { ipcErrorKey } from "../../foundation/ipc-error-key.ts";
 import type { PageBridge } from "../../foundation/page-bridge.ts";

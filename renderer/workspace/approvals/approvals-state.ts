@@ -1,5 +1,5 @@
+import { QUESTION_ANSWER_MAX } from "@app/shared/ipc/approvals";
 import type { ApprovalEvent } from "@app/shared/ipc/events";
-import { QUESTION_ANSWER_MAX } from "@app/shared/ipc/formats";
 import type { ApprovalClass } from "@app/shared/runs/approval-classes";
 
 /** One thing that an AI waits for the user to decide. */

@@ -1,5 +1,5 @@
+import { QUESTION_ANSWER_MAX } from "@app/shared/ipc/approvals";
 import type { ApprovalQuestion } from "@app/shared/ipc/events";
-import { QUESTION_ANSWER_MAX } from "@app/shared/ipc/formats";
 import type { KeyboardEvent } from "react";
 import { useStore } from "../../foundation/store.ts";
 import { useT } from "../../foundation/text.tsx";

@@ -1,4 +1,4 @@
-import { TEMPLATE_GROUPS, TEXT_ANSWER_KEYS } from "@app/shared/ipc/formats";
+import { TEMPLATE_GROUPS, TEXT_ANSWER_KEYS } from "@app/shared/ipc/projects";
 import type { TemplateView } from "@app/shared/ipc/projects";
 import type { TemplateCreateRequest } from "./projects-state.ts";
 

@@ -1,4 +1,4 @@
-import { TEAM_PLAN_MESSAGE_MAX } from "@app/shared/ipc/formats";
+import { TEAM_PLAN_MESSAGE_MAX } from "@app/shared/ipc/team";
 import type { TeamRunView } from "@app/shared/ipc/team";
 import { ipcErrorKey } from "../../foundation/ipc-error-key.ts";
 import { attachOnce, modelFor } from "../../foundation/model.ts";

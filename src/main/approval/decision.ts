@@ -1,6 +1,6 @@
 import { cutUnits } from "@app/shared/cut-text";
 import { isRecord } from "@app/shared/ipc/guard-kit";
-import type { SafetyPreset } from "@app/shared/ipc/formats";
+import type { SafetyPreset } from "@app/shared/ipc/settings";
 import type { ApprovalRule } from "@app/shared/persisted/files/approval-rules";
 import type { ApprovalClass, ApprovalRememberKind } from "@app/shared/runs/approval-classes";
 import { apiFor, driveForm, isUnder, isWindowsPath, isWriteTemp } from "./folders.ts";

@@ -1,5 +1,5 @@
 import { cutUnits } from "@app/shared/cut-text";
-import { isReadablePlan } from "@app/shared/ipc/formats";
+import { isReadablePlan } from "@app/shared/ipc/approvals";
 import { textOf } from "./decision.ts";
 import { ASK_USER_QUESTION, PLAN_TOOL, SHELL_TOOLS } from "./tools.ts";
 

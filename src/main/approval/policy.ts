@@ -1,4 +1,4 @@
-import type { SafetyPreset } from "@app/shared/ipc/formats";
+import type { SafetyPreset } from "@app/shared/ipc/settings";
 import { CLASS_ORDER } from "@app/shared/runs/approval-classes";
 import type { ApprovalClass } from "@app/shared/runs/approval-classes";
 

@@ -1,9 +1,9 @@
-import type { ApprovalQuestion } from "@app/shared/ipc/events";
 import {
   QUESTION_ANSWER_MAX,
   QUESTION_DESCRIPTION_MAX,
   QUESTION_TEXT_MAX,
-} from "@app/shared/ipc/formats";
+} from "@app/shared/ipc/approvals";
+import type { ApprovalQuestion } from "@app/shared/ipc/events";
 import { cutUnits } from "@app/shared/cut-text";
 import { isRecord } from "@app/shared/ipc/guard-kit";
 

@@ -1,8 +1,8 @@
 import { readFileSync } from "node:fs";
 import path from "node:path";
 import type { BrandModel } from "@app/shared/ipc/app";
-import { isRunModelName } from "@app/shared/ipc/formats";
 import { isRecord } from "@app/shared/ipc/guard-kit";
+import { isRunModelName } from "@app/shared/runs/model-labels";
 import { PROVIDERS } from "@app/shared/runs/run-events";
 import type { ProviderId } from "@app/shared/runs/run-events";
 

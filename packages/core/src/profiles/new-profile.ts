@@ -1,5 +1,5 @@
-import { isRunModelName } from "@app/shared/ipc/formats";
 import type { Profile, ProfileState } from "@app/shared/persisted/files/profiles";
+import { isRunModelName } from "@app/shared/runs/model-labels";
 import type { ProviderId } from "@app/shared/runs/run-events";
 import { BUILT_IN_PROFILE_IDS, isGoogleSubscription } from "./built-in-profiles.ts";
 import { ProfileError } from "./profile-error.ts";

@@ -1,8 +1,8 @@
-import { isRunModelName } from "@app/shared/ipc/formats";
 import type { EventLog } from "@app/shared/log";
 import type { GoogleConfig } from "@app/shared/persisted/files/google-config";
 import type { Profile, ProfileState } from "@app/shared/persisted/files/profiles";
 import type { RunRole } from "@app/shared/runs/adapter";
+import { isRunModelName } from "@app/shared/runs/model-labels";
 import { PROVIDERS } from "@app/shared/runs/run-events";
 import type { ProviderId } from "@app/shared/runs/run-events";
 import {

@@ -1,5 +1,5 @@
 import { isRecord } from "@app/shared/ipc/guard-kit";
-import { TEAM_WEIGHTS_VIEW } from "@app/shared/ipc/formats";
+import { TEAM_WEIGHTS_VIEW } from "@app/shared/ipc/team";
 import { PROVIDERS } from "@app/shared/runs/run-events";
 import type { ProviderId } from "@app/shared/runs/run-events";
 import { splitTagged } from "../text/tagged-block.ts";

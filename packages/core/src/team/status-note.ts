@@ -1,5 +1,5 @@
 import { cutCodePoints } from "@app/shared/cut-text";
-import type { TeamStopReason } from "@app/shared/ipc/formats";
+import type { TeamStopReason } from "@app/shared/ipc/team";
 import type { TeamStateName } from "@app/shared/team/team-phase";
 
 /** What the AI of a chat is told of the project's team run. */

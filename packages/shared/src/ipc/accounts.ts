@@ -1,8 +1,13 @@
+import { PROFILE_MODES } from "../runs/error-cards.ts";
 import { isBrandModel } from "./app.ts";
 import type { BrandModel } from "./app.ts";
-import { empty, id, label, modelName, profileMode, provider, time } from "./formats.ts";
-import { arrayOf, bool, literal, num, object, oneOf, str } from "./guard-kit.ts";
+import { empty, id, label, provider, time } from "./fields.ts";
+import { arrayOf, bool, literal, nullOr, num, object, oneOf, str } from "./guard-kit.ts";
 import type { Guarded } from "./guard-kit.ts";
+
+export const profileMode = oneOf(PROFILE_MODES);
+/** A profile's default model; null clears it. */
+export const modelName = nullOr(str(0, 200));
 
 const apiKey = str(1, 4_096);
 const profile = object({ profileId: id });

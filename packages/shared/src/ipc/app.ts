@@ -1,5 +1,5 @@
 import { UNREADABLE_REASONS } from "../persisted/unreadable-reasons.ts";
-import { empty, unreadableId } from "./formats.ts";
+import { empty } from "./fields.ts";
 import {
   arrayOf,
   bool,
@@ -14,6 +14,8 @@ import {
   whole,
 } from "./guard-kit.ts";
 import type { Guarded } from "./guard-kit.ts";
+
+export const unreadableId = whole(1);
 
 export const QUIT_ANSWERS = ["shown", "close", "stay"] as const;
 export type QuitAnswer = (typeof QUIT_ANSWERS)[number];

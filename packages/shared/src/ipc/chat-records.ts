@@ -1,6 +1,7 @@
+import { runModelName } from "../runs/model-labels.ts";
 import { EFFORTS, isRunEvent } from "../runs/run-events.ts";
 import type { CompactedEvent, RunEvent } from "../runs/run-events.ts";
-import { filePath, id, runModelName, time } from "./formats.ts";
+import { filePath, id, time } from "./fields.ts";
 import { arrayOf, literal, num, object, oneOf, str, tagged, where } from "./guard-kit.ts";
 import type { Guard, Guarded } from "./guard-kit.ts";
 

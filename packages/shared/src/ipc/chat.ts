@@ -1,19 +1,29 @@
+import { runModelName } from "../runs/model-labels.ts";
+import { EFFORTS } from "../runs/run-events.ts";
 import { RUN_MODE_IDS } from "../runs/run-modes.ts";
+import { QUESTION_ANSWER_MAX } from "./approvals.ts";
+import { empty, filePath, id, label, longText } from "./fields.ts";
 import {
-  QUESTION_ANSWER_MAX,
-  effort,
-  empty,
-  filePath,
-  id,
-  isRunModeGen,
-  label,
-  longText,
-  postStyle,
-  runModelName,
-  taskId,
-} from "./formats.ts";
-import { arrayOf, bool, literal, num, object, oneOf, recordOf, str, where } from "./guard-kit.ts";
+  arrayOf,
+  bool,
+  literal,
+  matching,
+  num,
+  object,
+  oneOf,
+  recordOf,
+  str,
+  where,
+  whole,
+} from "./guard-kit.ts";
 import type { Guarded } from "./guard-kit.ts";
+import { taskId } from "./tasks.ts";
+
+export const effort = oneOf(EFFORTS);
+export const postStyle = matching(/^[a-z0-9-]{1,64}$/);
+
+/** The generation of a task's held run mode. */
+export const isRunModeGen = whole(0);
 
 const runMode = oneOf(RUN_MODE_IDS);
 

@@ -7,7 +7,7 @@ import { POSITION_REASONS, isPositionAnswers } from "../company/position.ts";
 import { TASK_NOTE_MAX } from "../company/stage-limits.ts";
 import { HISTORY_WHO, IMPORT_STATES, STAGE_STATUSES } from "../company/stage-states.ts";
 import { REVIEW_FIGURE_KINDS, REVIEW_WEEK_FORM } from "../company/weekly-review.ts";
-import { empty, time } from "./formats.ts";
+import { empty, time } from "./fields.ts";
 import {
   anyNumber,
   anyOf,

@@ -5,20 +5,10 @@ import {
 } from "../runs/approval-classes.ts";
 import { ERROR_CATEGORIES, isRunEvent } from "../runs/run-events.ts";
 import { isSiteAttempt, isSiteId } from "../site/site-formats.ts";
+import { PLAN_TEXT_MAX, QUESTION_DESCRIPTION_MAX, QUESTION_TEXT_MAX } from "./approvals.ts";
 import { isChatNotice, runExtras } from "./chat-records.ts";
 import { reviewWeek } from "./company.ts";
-import {
-  LOGIN_ITEMS,
-  PLAN_TEXT_MAX,
-  QUESTION_DESCRIPTION_MAX,
-  QUESTION_TEXT_MAX,
-  SAFETY_PRESETS,
-  SETUP_ITEMS,
-  id,
-  isAttemptId,
-  paneWidth,
-  taskId,
-} from "./formats.ts";
+import { id } from "./fields.ts";
 import {
   anyOf,
   arrayOf,
@@ -35,9 +25,11 @@ import {
   whole,
 } from "./guard-kit.ts";
 import type { Guarded } from "./guard-kit.ts";
-import { isSetupCheck } from "./setup.ts";
+import { paneWidth } from "./preview.ts";
+import { SAFETY_PRESETS } from "./settings.ts";
+import { LOGIN_ITEMS, SETUP_ITEMS, isAttemptId, isSetupCheck } from "./setup.ts";
 import { isSiteAccount, isSiteFailure } from "./site.ts";
-import { isTaskView } from "./tasks.ts";
+import { isTaskView, taskId } from "./tasks.ts";
 import { isTeamRunView } from "./team.ts";
 
 /** The shell's one-way channel that carries every event. */

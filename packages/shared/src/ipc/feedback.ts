@@ -1,4 +1,4 @@
-import { empty, id } from "./formats.ts";
+import { empty, id } from "./fields.ts";
 import { bool, object } from "./guard-kit.ts";
 
 export const feedbackRequestValidators = {

@@ -1,6 +1,30 @@
-import { id, paneWidth, relPath, sidebarPx } from "./formats.ts";
+import { id } from "./fields.ts";
 import { arrayOf, bool, literal, num, object, oneOf, str, tagged } from "./guard-kit.ts";
-import type { Guarded } from "./guard-kit.ts";
+import type { Guard, Guarded } from "./guard-kit.ts";
+import { paneWidth, sidebarPx } from "./preview.ts";
+
+/** A path inside a project folder; only absolute forms are refused here, the file browser resolves. */
+export const relPath: Guard<string> = (value): value is string =>
+  typeof value === "string" && value.length <= 1_000 && !/^(?:[A-Za-z]:|[\\/])/.test(value);
+
+/** Files that may be opened with the system's own program. */
+export const FILE_OPEN_EXTS: ReadonlySet<string> = new Set([
+  "md",
+  "txt",
+  "docx",
+  "xlsx",
+  "pptx",
+  "pdf",
+  "png",
+  "jpg",
+  "jpeg",
+  "gif",
+  "webp",
+  "svg",
+  "html",
+  "csv",
+  "json",
+]);
 
 const place = { projectId: id, path: relPath };
 

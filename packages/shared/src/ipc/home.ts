@@ -1,4 +1,4 @@
-import { empty, isIsoUtc } from "./formats.ts";
+import { empty, isIsoUtc } from "./fields.ts";
 import { object } from "./guard-kit.ts";
 import type { Guarded } from "./guard-kit.ts";
 

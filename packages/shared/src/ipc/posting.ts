@@ -3,7 +3,7 @@ import { distinct } from "../publish/distinct-list.ts";
 import { HELD_VIEW_PROBLEMS } from "../publish/held-post.ts";
 import { IMAGE_BASE64_MAX, IMAGE_PROVIDERS, imageUrl, mediaName } from "../publish/post-media.ts";
 import { POSTING_POST_STATES, POSTING_PROJECT_ID } from "../publish/posting-workspace.ts";
-import { empty, id, time } from "./formats.ts";
+import { empty, id, time } from "./fields.ts";
 import { arrayOf, bool, literal, num, object, oneOf, str, tagged, where } from "./guard-kit.ts";
 import type { Guarded } from "./guard-kit.ts";
 

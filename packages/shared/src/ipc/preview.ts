@@ -1,5 +1,8 @@
-import { empty, id, paneWidth, sidebarPx } from "./formats.ts";
-import { bool, num, object, str } from "./guard-kit.ts";
+import { empty, id } from "./fields.ts";
+import { bool, num, object, str, whole } from "./guard-kit.ts";
+
+export const sidebarPx = whole(56, 280);
+export const paneWidth = whole(0, 10_000);
 
 const project = object({ projectId: id });
 

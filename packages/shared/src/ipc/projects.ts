@@ -1,7 +1,45 @@
-import { TEMPLATE_GROUPS, TEXT_ANSWER_KEYS, empty, id, label, time } from "./formats.ts";
-import type { TextAnswerKey } from "./formats.ts";
+import { empty, id, label, time } from "./fields.ts";
 import { arrayOf, bool, literal, num, object, oneOf, recordOf, str } from "./guard-kit.ts";
 import type { Guard, Guarded } from "./guard-kit.ts";
+
+/** The template picker's groups, in display order. */
+export const TEMPLATE_GROUPS = ["start", "sell", "content", "launch_money", "operations"] as const;
+export type TemplateGroup = (typeof TEMPLATE_GROUPS)[number];
+
+/** The free answers that a project template may ask for. */
+export const TEXT_ANSWER_KEYS = [
+  "service",
+  "targetClient",
+  "hourlyRate",
+  "customer",
+  "learn",
+  "hoursPerWeek",
+  "savingsMonths",
+  "concept",
+  "area",
+  "budget",
+  "openingMonth",
+  "cuisine",
+  "seats",
+  "offer",
+  "audience",
+  "channels",
+  "postsPerWeek",
+  "launchDate",
+  "amount",
+  "useOfFunds",
+  "trade",
+  "showcase1",
+  "showcase2",
+  "showcase3",
+  "incomeSources",
+  "fixedCosts",
+  "monthlyTarget",
+] as const;
+export type TextAnswerKey = (typeof TEXT_ANSWER_KEYS)[number];
+
+export const REPO_STATES = ["own", "created", "outer_repo", "failed"] as const;
+export type RepoState = (typeof REPO_STATES)[number];
 
 const project = object({ projectId: id });
 /** As the user typed it; the projects service cleans and judges it. */

@@ -9,7 +9,7 @@ import { LEDGER_STATES } from "../publish/ledger-states.ts";
 import { isPublishMetricsView } from "../publish/post-metrics.ts";
 import { imageUrl, mediaId } from "../publish/post-media.ts";
 import { POST_TEXT_MAX, isPostText } from "../publish/post-text.ts";
-import { empty, id, time } from "./formats.ts";
+import { empty, id, time } from "./fields.ts";
 import {
   anyOf,
   arrayOf,

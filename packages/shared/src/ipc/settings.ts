@@ -1,6 +1,9 @@
-import { SAFETY_PRESETS, empty } from "./formats.ts";
+import { empty } from "./fields.ts";
 import { num, object, oneOf, str } from "./guard-kit.ts";
 import type { Guarded } from "./guard-kit.ts";
+
+export const SAFETY_PRESETS = ["safe", "balanced", "free"] as const;
+export type SafetyPreset = (typeof SAFETY_PRESETS)[number];
 
 export const settingsRequestValidators = {
   "settings.get": empty,

@@ -1,15 +1,45 @@
-import {
-  LOGIN_ITEMS,
-  SETUP_ITEMS,
-  SETUP_STATES,
-  empty,
-  id,
-  installable,
-  isAttemptId,
-  loginCode,
-} from "./formats.ts";
-import { arrayOf, bool, literal, object, oneOf, str } from "./guard-kit.ts";
+import { empty, id } from "./fields.ts";
+import { arrayOf, bool, literal, matching, object, oneOf, str } from "./guard-kit.ts";
 import type { Guarded } from "./guard-kit.ts";
+
+/** One try to install a program or to sign in. */
+export const isAttemptId = matching(/^[A-Za-z0-9-]{1,64}$/);
+
+// oxlint-disable-next-line no-control-regex -- control characters are what it keeps out
+export const loginCode = matching(/^[^\u0000-\u001f\u007f]{1,4096}$/);
+
+/** Setup checks, in the order in which they are answered. */
+export const SETUP_ITEMS = [
+  "windows",
+  "user_folder",
+  "disk",
+  "git",
+  "node",
+  "python",
+  "cli_claude",
+  "cli_codex",
+  "cli_antigravity",
+  "login_claude",
+  "login_codex",
+  "login_antigravity",
+] as const;
+export type SetupItem = (typeof SETUP_ITEMS)[number];
+
+export const INSTALLABLE_ITEMS = [
+  "git",
+  "node",
+  "python",
+  "cli_claude",
+  "cli_codex",
+  "cli_antigravity",
+] as const;
+export type InstallableItem = (typeof INSTALLABLE_ITEMS)[number];
+export const installable = oneOf(INSTALLABLE_ITEMS);
+
+export const LOGIN_ITEMS = ["login_claude", "login_codex", "login_antigravity"] as const;
+export type LoginItem = (typeof LOGIN_ITEMS)[number];
+
+export const SETUP_STATES = ["ok", "missing", "outdated", "error"] as const;
 
 export const setupRequestValidators = {
   "setup.check": empty,

@@ -1,4 +1,4 @@
-import { empty } from "./formats.ts";
+import { empty } from "./fields.ts";
 import { bool, object, str } from "./guard-kit.ts";
 
 export const signalsRequestValidators = {

@@ -14,7 +14,7 @@ import {
   isSiteId,
   isVersionN,
 } from "../site/site-formats.ts";
-import { empty, time } from "./formats.ts";
+import { empty, time } from "./fields.ts";
 import {
   anyOf,
   arrayOf,

@@ -1,23 +1,44 @@
 import { TEAM_PHASES } from "../team/team-phase.ts";
 import { isChatRecord } from "./chat-records.ts";
+import { empty, filePath, id, time } from "./fields.ts";
 import {
-  TASK_CANNOT_ADD_REASONS,
-  TASK_CREATE_SOURCES,
-  TASK_KEPT_REASONS,
-  TASK_MERGE_OUTCOMES,
-  TASK_MERGE_STATES,
-  TASK_PLACES,
-  TASK_PREP_STATES,
-  TASK_TITLE_MAX,
-  empty,
-  filePath,
-  id,
-  taskId,
-  taskTitle,
-  time,
-} from "./formats.ts";
-import { arrayOf, bool, codePoints, literal, num, object, oneOf, str, whole } from "./guard-kit.ts";
+  arrayOf,
+  bool,
+  codePoints,
+  literal,
+  matching,
+  num,
+  object,
+  oneOf,
+  str,
+  whole,
+} from "./guard-kit.ts";
 import type { Guarded } from "./guard-kit.ts";
+
+/** In UTF-16 units, also for the titles that the app makes up. */
+export const TASK_TITLE_MAX = 80;
+export const taskTitle = str(1, TASK_TITLE_MAX);
+
+/** Names of tasks, chat files and copy folders. */
+export const SAFE_ID = /^[A-Za-z0-9_-]{1,64}$/;
+export const isSafeId = matching(SAFE_ID);
+export const taskId = isSafeId;
+
+/** Where a task works: in the project folder or in a copy of its own. */
+export const TASK_PLACES = ["folder", "copy"] as const;
+export const TASK_MERGE_STATES = [
+  "idle",
+  "waiting",
+  "merging",
+  "resolving",
+  "needsUser",
+  "failed",
+] as const;
+export const TASK_PREP_STATES = ["preparing", "failed"] as const;
+export const TASK_CREATE_SOURCES = ["addRow", "shortcut", "smoke"] as const;
+export const TASK_CANNOT_ADD_REASONS = ["oneOnly", "noGit", "tooMany", "loose"] as const;
+export const TASK_KEPT_REASONS = ["kept", "projectMissing", "unsafe"] as const;
+export const TASK_MERGE_OUTCOMES = ["merged", "alreadyMerged", "conflict"] as const;
 
 const project = object({ projectId: id });
 const task = object({ projectId: id, taskId });

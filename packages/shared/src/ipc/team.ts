@@ -1,19 +1,5 @@
 import { TEAM_PHASES, TEAM_STATE_NAMES } from "../team/team-phase.ts";
-import {
-  REPO_STATES,
-  TEAM_ANSWER_MAX,
-  TEAM_PLAN_MESSAGE_MAX,
-  TEAM_QUESTION_MAX,
-  TEAM_STOP_ACTIONS,
-  TEAM_STOP_REASONS,
-  TEAM_WEIGHTS_VIEW,
-  empty,
-  id,
-  longText,
-  provider,
-  roles,
-  time,
-} from "./formats.ts";
+import { empty, id, longText, provider, time } from "./fields.ts";
 import {
   arrayOf,
   bool,
@@ -27,6 +13,37 @@ import {
   where,
 } from "./guard-kit.ts";
 import type { Guarded } from "./guard-kit.ts";
+import { REPO_STATES } from "./projects.ts";
+
+export { TEAM_STATE_NAMES as TEAM_STATES } from "../team/team-phase.ts";
+
+/** The profile of each role. */
+export const roles = object({ pm: id, builder: id, tester: id });
+
+export const TEAM_STOP_REASONS = [
+  "done",
+  "no_progress",
+  "needs_user",
+  "context_full",
+  "outside_cause",
+] as const;
+export type TeamStopReason = (typeof TEAM_STOP_REASONS)[number];
+
+export const TEAM_STOP_ACTIONS = [
+  "continue_stronger_model",
+  "approve_repaired_check",
+  "show_checker_more",
+  "answer_question",
+  "retry_later",
+  "split_smaller",
+  "accept_as_is",
+] as const;
+export type TeamStopAction = (typeof TEAM_STOP_ACTIONS)[number];
+
+export const TEAM_WEIGHTS_VIEW = ["medium", "heavy"] as const;
+export const TEAM_ANSWER_MAX = 8_000;
+export const TEAM_PLAN_MESSAGE_MAX = 8_000;
+export const TEAM_QUESTION_MAX = 4_000;
 
 const run = object({ runId: id });
 const project = object({ projectId: id });

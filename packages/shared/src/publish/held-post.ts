@@ -1,4 +1,4 @@
-import { id, isIsoUtc } from "../ipc/formats.ts";
+import { id, isIsoUtc } from "../ipc/fields.ts";
 import { anyText, isRecord, object, oneOf, recordOf, where } from "../ipc/guard-kit.ts";
 import type { Guard, Guarded } from "../ipc/guard-kit.ts";
 import { distinct } from "./distinct-list.ts";

@@ -1,4 +1,4 @@
-import { isIsoUtc } from "../ipc/formats.ts";
+import { isIsoUtc } from "../ipc/fields.ts";
 import { arrayOf, literal, object, oneOf, str, where, whole } from "../ipc/guard-kit.ts";
 import type { Guarded } from "../ipc/guard-kit.ts";
 

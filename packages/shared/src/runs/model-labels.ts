@@ -1,4 +1,11 @@
+import type { Guard } from "../ipc/guard-kit.ts";
 import type { BrandModel } from "../ipc/app.ts";
+
+const MODEL_NAME = /^[A-Za-z0-9][A-Za-z0-9._:/@[\]-]{0,99}$/;
+/** A name that may stand in a tool's arguments. */
+export const isRunModelName: Guard<string> = (value): value is string =>
+  typeof value === "string" && MODEL_NAME.test(value.trim());
+export const runModelName = isRunModelName;
 
 type Choices = readonly BrandModel[];
 

@@ -1,6 +1,6 @@
 import type { IpcRequest } from "@app/shared/ipc/channels";
 import type { HeldRunMode } from "@app/shared/ipc/chat";
-import type { SafetyPreset } from "@app/shared/ipc/formats";
+import type { SafetyPreset } from "@app/shared/ipc/settings";
 import type { ProviderId } from "@app/shared/runs/run-events";
 import { RUN_MODES } from "@app/shared/runs/run-modes";
 import { ipcErrorKey } from "../../../foundation/ipc-error-key.ts";

@@ -1,6 +1,6 @@
 import type { IpcData, IpcRequest } from "@app/shared/ipc/channels";
 import type { IpcAnswer, IpcError } from "@app/shared/ipc/errors";
-import { longText } from "@app/shared/ipc/formats";
+import { longText } from "@app/shared/ipc/fields";
 import { profileNeedingConsent } from "../../../accounts/profile-facts.ts";
 import { ipcErrorKey } from "../../../foundation/ipc-error-key.ts";
 import type { Store } from "../../../foundation/store.ts";

@@ -1,5 +1,5 @@
+import { isReadablePlan } from "@app/shared/ipc/approvals";
 import type { ChatRunEvent } from "@app/shared/ipc/events";
-import { isReadablePlan } from "@app/shared/ipc/formats";
 import type { ErrorEvent, RunEvent, RunStatus } from "@app/shared/runs/run-events";
 import { findRunMode } from "@app/shared/runs/run-modes";
 import { isMergeRun, type ChatCore } from "../chat-core.ts";

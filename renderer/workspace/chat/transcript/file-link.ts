@@ -1,4 +1,4 @@
-import { FILE_OPEN_EXTS } from "@app/shared/ipc/formats";
+import { FILE_OPEN_EXTS } from "@app/shared/ipc/files";
 
 const LINK_MAX = 1_000;
 const LINE_ANCHOR = /#L?\d+(?:-L?\d+)?$/i;

@@ -1,10 +1,9 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { ModelChoice } from "@app/shared/ipc/accounts";
-import { isRunModelName } from "@app/shared/ipc/formats";
 import { isRecord } from "@app/shared/ipc/guard-kit";
 import type { Profile } from "@app/shared/persisted/files/profiles";
-import { modelDefaultEffort, modelEntry } from "@app/shared/runs/model-labels";
+import { isRunModelName, modelDefaultEffort, modelEntry } from "@app/shared/runs/model-labels";
 import { EFFORTS } from "@app/shared/runs/run-events";
 import type { ProviderId } from "@app/shared/runs/run-events";
 

@@ -1,9 +1,9 @@
 import { mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import type { SafetyPreset } from "@app/shared/ipc/settings";
 import type { RunOptions } from "@app/shared/runs/adapter";
 import type { RunEvent } from "@app/shared/runs/run-events";
-import type { SafetyPreset } from "@app/shared/ipc/formats";
 import { createPythonFailureTracker } from "@app/shared/runs/python-failure";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { createFileStore } from "../files/file-store.ts";

@@ -1,4 +1,4 @@
-import type { SafetyPreset } from "@app/shared/ipc/formats";
+import type { SafetyPreset } from "@app/shared/ipc/settings";
 import type { ProviderId } from "@app/shared/runs/run-events";
 import { RUN_MODES, findRunMode, planGoAheadMode } from "@app/shared/runs/run-modes";
 

@@ -1,6 +1,6 @@
 import { cutUnits } from "@app/shared/cut-text";
 import type { ChatSendRequest } from "@app/shared/ipc/chat";
-import { TASK_TITLE_MAX } from "@app/shared/ipc/formats";
+import { TASK_TITLE_MAX } from "@app/shared/ipc/tasks";
 import type { TaskRecord } from "@app/shared/persisted/files/tasks";
 import { titleFromMessage, uniqueTitle } from "../tasks/task-titles.ts";
 import type { ChatTasks } from "./ports.ts";

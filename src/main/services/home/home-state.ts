@@ -1,4 +1,4 @@
-import { isIsoUtc } from "@app/shared/ipc/formats";
+import { isIsoUtc } from "@app/shared/ipc/fields";
 import { literal, object } from "@app/shared/ipc/guard-kit";
 import type { Guarded } from "@app/shared/ipc/guard-kit";
 

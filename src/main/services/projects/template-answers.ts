@@ -1,5 +1,5 @@
-import { TEXT_ANSWER_KEYS } from "@app/shared/ipc/formats";
 import type { IpcRequest } from "@app/shared/ipc/channels";
+import { TEXT_ANSWER_KEYS } from "@app/shared/ipc/projects";
 
 /** What the user filled into a template's form. */
 export type TemplateAnswers = Omit<

@@ -1,8 +1,8 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
-import { TEXT_ANSWER_KEYS } from "@app/shared/ipc/formats";
 import { isRecord } from "@app/shared/ipc/guard-kit";
 import { cutUnits } from "@app/shared/cut-text";
+import { TEXT_ANSWER_KEYS } from "@app/shared/ipc/projects";
 import type { TemplateAnswers } from "./template-answers.ts";
 import { vietqrImageUrl, vietqrPrefix } from "./vietqr.ts";
 import type { ShopSite } from "./vietqr.ts";

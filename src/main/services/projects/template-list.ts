@@ -1,9 +1,8 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
-import { TEMPLATE_GROUPS } from "@app/shared/ipc/formats";
-import type { TemplateGroup } from "@app/shared/ipc/formats";
 import { isRecord } from "@app/shared/ipc/guard-kit";
-import type { TemplateView } from "@app/shared/ipc/projects";
+import { TEMPLATE_GROUPS } from "@app/shared/ipc/projects";
+import type { TemplateGroup, TemplateView } from "@app/shared/ipc/projects";
 
 /** A template of the brand's list, as the picker gets it and with what it needs. */
 export interface TemplateEntry {

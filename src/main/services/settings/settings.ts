@@ -1,8 +1,9 @@
 import type { Handlers } from "@app/shared/ipc/channels";
 import { IpcHandlerError } from "@app/shared/ipc/errors";
-import { SAFETY_PRESETS, paneWidth } from "@app/shared/ipc/formats";
-import type { SafetyPreset } from "@app/shared/ipc/formats";
 import { isRecord } from "@app/shared/ipc/guard-kit";
+import { paneWidth } from "@app/shared/ipc/preview";
+import { SAFETY_PRESETS } from "@app/shared/ipc/settings";
+import type { SafetyPreset } from "@app/shared/ipc/settings";
 import type { Logger } from "@app/shared/log";
 import type { SettingsFile } from "@app/shared/persisted/files/settings";
 import { PersistedError } from "@app/shared/persisted/row";

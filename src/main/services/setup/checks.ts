@@ -1,7 +1,6 @@
 import type { PlatformPort } from "@app/platform/port";
-import { SETUP_ITEMS } from "@app/shared/ipc/formats";
-import type { SetupItem } from "@app/shared/ipc/formats";
-import type { SetupCheck } from "@app/shared/ipc/setup";
+import { SETUP_ITEMS } from "@app/shared/ipc/setup";
+import type { SetupCheck, SetupItem } from "@app/shared/ipc/setup";
 import { errorName } from "../../log/error-name.ts";
 import type { CheckResult } from "./check-result.ts";
 import { statfsFree } from "./free-space.ts";

@@ -1,6 +1,5 @@
 import type { SetupEvent } from "@app/shared/ipc/events";
-import type { SetupItem } from "@app/shared/ipc/formats";
-import type { SetupCheck } from "@app/shared/ipc/setup";
+import type { SetupCheck, SetupItem } from "@app/shared/ipc/setup";
 import type { Logger } from "@app/shared/log";
 import { errorName } from "../../log/error-name.ts";
 import type { Checks } from "./checks.ts";

@@ -1,4 +1,4 @@
-import type { InstallableItem } from "@app/shared/ipc/formats";
+import type { InstallableItem } from "@app/shared/ipc/setup";
 
 /** How an item gets onto this computer. */
 export type InstallPlan =

@@ -1,6 +1,6 @@
 import type { PlatformPort, SpawnHandle } from "@app/platform/port";
 import type { LoginWaitEvent } from "@app/shared/ipc/events";
-import type { LoginItem } from "@app/shared/ipc/formats";
+import type { LoginItem } from "@app/shared/ipc/setup";
 import type { EventLog } from "@app/shared/log";
 import type { ProviderId } from "@app/shared/runs/run-events";
 import { errorName } from "../../log/error-name.ts";

@@ -1,4 +1,4 @@
-import type { LoginItem, SetupItem } from "@app/shared/ipc/formats";
+import type { LoginItem, SetupItem } from "@app/shared/ipc/setup";
 import type { ProviderId } from "@app/shared/runs/run-events";
 
 /** The check of each provider's tool and of its login. */

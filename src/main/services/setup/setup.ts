@@ -1,5 +1,4 @@
-import type { SetupItem } from "@app/shared/ipc/formats";
-import type { SetupCheck } from "@app/shared/ipc/setup";
+import type { SetupCheck, SetupItem } from "@app/shared/ipc/setup";
 import { errorName } from "../../log/error-name.ts";
 import { createChecks } from "./checks.ts";
 import type { ChecksDeps } from "./checks.ts";

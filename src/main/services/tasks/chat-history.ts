@@ -1,7 +1,7 @@
 import { randomBytes } from "node:crypto";
 import { lstat, mkdir, readFile, readdir, rename, rm, stat, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
-import { SAFE_ID } from "@app/shared/ipc/formats";
+import { SAFE_ID } from "@app/shared/ipc/tasks";
 import type { Logger } from "@app/shared/log";
 import type { ChatHistoryLine } from "@app/shared/persisted/files/chat-history";
 import type { TaskRecord } from "@app/shared/persisted/files/tasks";

@@ -1,5 +1,5 @@
 import { cutUnits } from "@app/shared/cut-text";
-import { TASK_TITLE_MAX } from "@app/shared/ipc/formats";
+import { TASK_TITLE_MAX } from "@app/shared/ipc/tasks";
 import type { TaskView } from "@app/shared/ipc/tasks";
 import type { TaskRecord } from "@app/shared/persisted/files/tasks";
 import type { TeamPhase } from "@app/shared/team/team-phase";

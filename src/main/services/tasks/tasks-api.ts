@@ -2,7 +2,7 @@ import { cleanTitle } from "@app/shared/clean-title";
 import { cutUnits } from "@app/shared/cut-text";
 import type { Handlers, IpcData } from "@app/shared/ipc/channels";
 import { IpcHandlerError } from "@app/shared/ipc/errors";
-import { TASK_TITLE_MAX } from "@app/shared/ipc/formats";
+import { TASK_TITLE_MAX } from "@app/shared/ipc/tasks";
 import type { TaskRecord } from "@app/shared/persisted/files/tasks";
 import { errorName } from "../../log/error-name.ts";
 import { INTERNAL_PROJECT_IDS } from "../projects/internal-projects.ts";

@@ -1,6 +1,6 @@
 import { z } from "zod";
-import { isRunModelName } from "../../ipc/formats.ts";
 import { PLAIN_NOTICES, RULE_NOTICE_MAX } from "../../ipc/chat-records.ts";
+import { isRunModelName } from "../../runs/model-labels.ts";
 import {
   EFFORTS,
   ERROR_CATEGORIES,

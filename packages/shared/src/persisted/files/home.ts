@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { ISO_UTC } from "../../ipc/formats.ts";
+import { ISO_UTC } from "../../ipc/fields.ts";
 import { LONG_AGO, isInstant } from "../field-checks.ts";
 import type { Stored } from "../field-checks.ts";
 import type { PathSegments, PersistedRow } from "../row.ts";

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { ISO_UTC } from "../../ipc/formats.ts";
+import { ISO_UTC } from "../../ipc/fields.ts";
 import { METRICS_TIME, POST_METRIC_NAMES } from "../../publish/post-metrics.ts";
 import { LONG_AGO, isInstant, units } from "../field-checks.ts";
 import type { Stored } from "../field-checks.ts";

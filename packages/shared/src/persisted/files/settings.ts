@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { SAFETY_PRESETS } from "../../ipc/formats.ts";
+import { SAFETY_PRESETS } from "../../ipc/settings.ts";
 import type { Stored } from "../field-checks.ts";
 import type { PersistedRow } from "../row.ts";
 

@@ -1,6 +1,6 @@
 import { z } from "zod";
-import { TASK_MERGE_STATES, TASK_PLACES } from "../../ipc/formats.ts";
 import { isRecord } from "../../ipc/guard-kit.ts";
+import { TASK_MERGE_STATES, TASK_PLACES } from "../../ipc/tasks.ts";
 import { exactInt, identifier, units } from "../field-checks.ts";
 import type { Stored } from "../field-checks.ts";
 import type { PersistedRow } from "../row.ts";

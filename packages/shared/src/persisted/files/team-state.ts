@@ -4,7 +4,7 @@ import {
   TEAM_STOP_ACTIONS,
   TEAM_STOP_REASONS,
   TEAM_WEIGHTS_VIEW,
-} from "../../ipc/formats.ts";
+} from "../../ipc/team.ts";
 import { RUN_ROLES } from "../../runs/adapter.ts";
 import { ERROR_CATEGORIES, PROVIDERS, RATE_LIMIT_WINDOWS } from "../../runs/run-events.ts";
 import { TEAM_STATE_NAMES } from "../../team/team-phase.ts";

@@ -1,9 +1,9 @@
 import { ProfileError } from "@app/core/profiles/profile-error";
-import { isRunModelName } from "@app/shared/ipc/formats";
 import type { EventLog } from "@app/shared/log";
 import type { Profile } from "@app/shared/persisted/files/profiles";
 import type { Adapter, Adapters, RunHandle, RunOptions } from "@app/shared/runs/adapter";
 import { MODEL_CLI_DEFAULT } from "@app/shared/runs/error-cards";
+import { isRunModelName } from "@app/shared/runs/model-labels";
 import type { RunEvent } from "@app/shared/runs/run-events";
 import { refusedRun, unstarted, wrapRun } from "./run-steps.ts";
 import type { WrappedRun } from "./run-steps.ts";

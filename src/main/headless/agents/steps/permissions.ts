@@ -1,4 +1,4 @@
-import type { SafetyPreset } from "@app/shared/ipc/formats";
+import type { SafetyPreset } from "@app/shared/ipc/settings";
 import type { EventLog } from "@app/shared/log";
 import type {
   Adapter,

@@ -1,7 +1,7 @@
 import { buildRunArgs } from "@app/adapters/run-args";
+import { SAFETY_PRESETS } from "@app/shared/ipc/settings";
 import { RUN_MODES } from "@app/shared/runs/run-modes";
 import { PROVIDERS } from "@app/shared/runs/run-events";
-import { SAFETY_PRESETS } from "@app/shared/ipc/formats";
 import { expect, test } from "vitest";
 import { bridgeArgvMismatch } from "./bridge-args.ts";
 import { CLAUDE_DENY, presetArgs, presetCommands } from "./presets.ts";

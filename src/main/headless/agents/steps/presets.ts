@@ -1,5 +1,5 @@
-import type { SafetyPreset } from "@app/shared/ipc/formats";
 import { parseRecord } from "@app/core/parsers/run-parser";
+import type { SafetyPreset } from "@app/shared/ipc/settings";
 import type { RunAccess } from "@app/shared/runs/adapter";
 import type { ProviderId } from "@app/shared/runs/run-events";
 import { findRunMode } from "@app/shared/runs/run-modes";
