@@ -2,7 +2,7 @@ import "./styles/styles.css";
 import { CSPProvider } from "@base-ui/react/csp-provider";
 import { createRoot } from "react-dom/client";
 import { getBridge } from "./foundation/page-bridge.ts";
-import { Root } from "./foundation/root.tsx";
+import { Root } from "./shell/root.tsx";
 import { SCREENS } from "./screens.ts";
 
 const element = document.getElementById("root");

@@ -6,9 +6,9 @@ import "./styles/styles.css";
 import { CSPProvider } from "@base-ui/react/csp-provider";
 import { createFakeBridge } from "./dev-bridge/fake-bridge.ts";
 import { WORLDS } from "./dev-bridge/worlds/worlds.ts";
-import { Root } from "./foundation/root.tsx";
+import { Root } from "./shell/root.tsx";
 import { SCREENS } from "./screens.ts";
-import { ROUTES } from "./shell/routes.ts";
+import { ROUTES } from "./navigation/routes.ts";
 import { controlsBeyondTab, expectSound } from "./testing/page-checks.ts";
 
 const wayTo = (route: string) =>

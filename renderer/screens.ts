@@ -1,6 +1,6 @@
 import { AccountsScreen } from "./accounts/accounts-screen.tsx";
 import { FeedbackScreen } from "./feedback/feedback-screen.tsx";
-import type { Screens } from "./foundation/screen.ts";
+import type { Screens } from "./navigation/screen.ts";
 import { SettingsScreen } from "./settings/settings-screen.tsx";
 import { ProjectsScreen } from "./workspace/projects-screen.tsx";
 

@@ -7,7 +7,7 @@ import type { ProviderId } from "@app/shared/runs/run-events";
 import { ipcErrorKey } from "../foundation/ipc-error-key.ts";
 import type { PageBridge } from "../foundation/page-bridge.ts";
 import { createStore } from "../foundation/store.ts";
-import { revealSection } from "../shell/section-reveal.ts";
+import { revealSection } from "../navigation/section-reveal.ts";
 import { AI_PROVIDERS, isProfileReady } from "./profile-facts.ts";
 
 export interface AccountsState {

@@ -8,7 +8,7 @@ import type { FakeBridgeSeed } from "../dev-bridge/seed.ts";
 import { shopAccounts } from "../dev-bridge/worlds/accounts.ts";
 import { REAL_MESSAGES } from "../dev-bridge/worlds/brand.ts";
 import { shop } from "../dev-bridge/worlds/shop.ts";
-import { Root } from "../foundation/root.tsx";
+import { Root } from "../shell/root.tsx";
 import { createTranslator } from "../foundation/translator.ts";
 import { SCREENS } from "../screens.ts";
 import { press } from "../testing/by-keyboard.ts";

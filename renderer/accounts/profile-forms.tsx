@@ -9,7 +9,7 @@ import { InPlace } from "../kit/in-place.tsx";
 import { Select, type SelectOption } from "../kit/select.tsx";
 import { Text } from "../kit/text.tsx";
 import { TextInput } from "../kit/text-fields.tsx";
-import { modelChoicesOf } from "../workspace/chat/profile-choice.ts";
+import { modelChoicesOf } from "./profile-choice.ts";
 import type { AccountsModel } from "./accounts-model.ts";
 import { ApiKeyField, takeApiKey } from "./api-key-field.tsx";
 import { usePending } from "../kit/use-pending.ts";

@@ -8,8 +8,8 @@ import { formatDateTime } from "../kit/date-time.ts";
 import { Details } from "../kit/details.tsx";
 import { InPlace } from "../kit/in-place.tsx";
 import { Text } from "../kit/text.tsx";
-import { openHealth } from "../shell/open-buses.ts";
-import { modelChoicesOf, profileModelLabel } from "../workspace/chat/profile-choice.ts";
+import { openHealth } from "../navigation/open-buses.ts";
+import { modelChoicesOf, profileModelLabel } from "./profile-choice.ts";
 import type { AccountsModel } from "./accounts-model.ts";
 import { GooglePlanNotice } from "./google-plan-notice.tsx";
 import {

@@ -1,6 +1,6 @@
 import type { BrandInfo } from "@app/shared/ipc/app";
 import { useModel } from "../foundation/model.ts";
-import type { ScreenProps } from "../foundation/screen.ts";
+import type { ScreenProps } from "../navigation/screen.ts";
 import { useStore } from "../foundation/store.ts";
 import { useT } from "../foundation/text.tsx";
 import { Button } from "../kit/button.tsx";

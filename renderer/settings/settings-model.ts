@@ -4,9 +4,9 @@ import type { SafetyPreset, SettingsView } from "@app/shared/ipc/settings";
 import { ipcErrorKey } from "../foundation/ipc-error-key.ts";
 import type { PageBridge } from "../foundation/page-bridge.ts";
 import { createStore } from "../foundation/store.ts";
-import { takeSettingsSection, type SettingsSection } from "../shell/route-handoff.ts";
-import { routeHooks } from "../shell/route-hooks.ts";
-import { revealSection } from "../shell/section-reveal.ts";
+import { takeSettingsSection, type SettingsSection } from "../navigation/route-handoff.ts";
+import { routeHooks } from "../navigation/route-hooks.ts";
+import { revealSection } from "../navigation/section-reveal.ts";
 
 export const SETTINGS_TABS = ["general", "health"] as const satisfies readonly SettingsSection[];
 

@@ -1,5 +1,5 @@
 import { useModel } from "../foundation/model.ts";
-import type { ScreenProps } from "../foundation/screen.ts";
+import type { ScreenProps } from "../navigation/screen.ts";
 import { useStore } from "../foundation/store.ts";
 import { useT } from "../foundation/text.tsx";
 import type { IconName } from "../kit/icon.tsx";
@@ -8,7 +8,7 @@ import { Tabs } from "../kit/tabs.tsx";
 import { PageTitle } from "../kit/text.tsx";
 import { createHealthModel, type HealthModel } from "../setup/health-model.ts";
 import { HealthPanel } from "../setup/health-panel.tsx";
-import type { Navigate, SettingsSection } from "../shell/route-handoff.ts";
+import type { Navigate, SettingsSection } from "../navigation/route-handoff.ts";
 import { GeneralSettings } from "./general-settings.tsx";
 import { createSettingsModel, SETTINGS_TABS, type SettingsModel } from "./settings-model.ts";
 import { getSignalsModel, type SignalsModel } from "./signals-model.ts";

@@ -5,10 +5,10 @@ import "../styles/styles.css";
 import { createFakeBridge } from "../dev-bridge/fake-bridge.ts";
 import { REAL_MESSAGES } from "../dev-bridge/worlds/brand.ts";
 import { shop } from "../dev-bridge/worlds/shop.ts";
-import { Root } from "../foundation/root.tsx";
+import { Root } from "../shell/root.tsx";
 import { createTranslator } from "../foundation/translator.ts";
 import { SCREENS } from "../screens.ts";
-import { openHealth } from "../shell/open-buses.ts";
+import { openHealth } from "../navigation/open-buses.ts";
 import { accessibilityFaults, controlsBeyondTab } from "../testing/page-checks.ts";
 
 const t = createTranslator(REAL_MESSAGES.vi);

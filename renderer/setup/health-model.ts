@@ -6,7 +6,7 @@ import { AI_PROVIDERS, isProfileReady } from "../accounts/profile-facts.ts";
 import { ipcErrorKey } from "../foundation/ipc-error-key.ts";
 import type { PageBridge } from "../foundation/page-bridge.ts";
 import { createStore } from "../foundation/store.ts";
-import { createRepeatCounter, noticeFromIpcError } from "../shell/notices/notice-record.ts";
+import { createRepeatCounter, noticeFromIpcError } from "../notices/notice-record.ts";
 import { INITIAL_HEALTH, type HealthState, type SetupAllRun } from "./health-state.ts";
 import { createInstallFollower, PAGE_TIMERS, type Timers } from "./install-follower.ts";
 import { isItemOk, setupAllItems } from "./setup-facts.ts";

@@ -2,7 +2,7 @@ import type { ProfileView } from "@app/shared/ipc/accounts";
 import type { IpcData } from "@app/shared/ipc/channels";
 import type { InstallableItem, SetupCheck, SetupItem } from "@app/shared/ipc/setup";
 import type { ProviderId } from "@app/shared/runs/run-events";
-import type { NoticeRecord } from "../shell/notices/notice-record.ts";
+import type { NoticeRecord } from "../notices/notice-record.ts";
 
 export type HealthConsent =
   | ({ readonly kind: "install"; readonly item: InstallableItem } & IpcData<"setup.installPlan">)

@@ -4,8 +4,8 @@ import { useT } from "../foundation/text.tsx";
 import { Button } from "../kit/button.tsx";
 import { Card } from "../kit/card.tsx";
 import { SectionTitle, Text } from "../kit/text.tsx";
-import { useIsOffered } from "../shell/offered-routes.ts";
-import type { Navigate } from "../shell/route-handoff.ts";
+import { useIsOffered } from "../navigation/offered-routes.ts";
+import type { Navigate } from "../navigation/route-handoff.ts";
 import type { HealthModel } from "./health-model.ts";
 
 export interface NoPlanNoticeProps {

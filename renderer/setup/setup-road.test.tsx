@@ -7,7 +7,7 @@ import "../styles/styles.css";
 import { createFakeBridge } from "../dev-bridge/fake-bridge.ts";
 import { REAL_MESSAGES } from "../dev-bridge/worlds/brand.ts";
 import { bareComputer } from "../dev-bridge/worlds/first-run.ts";
-import { Root } from "../foundation/root.tsx";
+import { Root } from "../shell/root.tsx";
 import { createTranslator } from "../foundation/translator.ts";
 import { SCREENS } from "../screens.ts";
 import { press, tabTo } from "../testing/by-keyboard.ts";

@@ -2,9 +2,9 @@ import type { BrandInfo } from "@app/shared/ipc/app";
 import { AiRailContainer } from "../accounts/ai-rail.tsx";
 import { getRailAccountsModel } from "../accounts/rail-model.ts";
 import type { PageBridge } from "../foundation/page-bridge.ts";
-import type { Screens } from "../foundation/screen.ts";
-import type { Navigate } from "./route-handoff.ts";
-import { RAIL_ITEMS, RAIL_TOOLS, type RailItem, type Route } from "./routes.ts";
+import type { Screens } from "../navigation/screen.ts";
+import type { Navigate } from "../navigation/route-handoff.ts";
+import { RAIL_ITEMS, RAIL_TOOLS, type RailItem, type Route } from "../navigation/routes.ts";
 import { SidebarContainer } from "./sidebar/sidebar.tsx";
 
 export interface AppRailProps {

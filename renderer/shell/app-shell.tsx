@@ -9,7 +9,7 @@ import {
 } from "react";
 import type { BrandInfo } from "@app/shared/ipc/app";
 import type { PageBridge } from "../foundation/page-bridge.ts";
-import type { Screens } from "../foundation/screen.ts";
+import type { Screens } from "../navigation/screen.ts";
 import { useStore } from "../foundation/store.ts";
 import { TextProvider } from "../foundation/text.tsx";
 import type { Translator } from "../foundation/translator.ts";
@@ -23,14 +23,23 @@ import { UnreadableBannerContainer } from "./banners/unreadable-banner.tsx";
 import { UpdateBannerContainer } from "./banners/update-banner.tsx";
 import { brandTokenStyle, useBrandTokens } from "./brand-tokens.ts";
 import { CrashBoundary } from "./crash-boundary.tsx";
-import { feedbackActions, FeedbackActionsContext } from "./feedback-actions.ts";
+import { feedbackActions, FeedbackActionsContext } from "../notices/feedback-actions.ts";
 import { HeldPostsNote } from "./held-posts-note.tsx";
-import { ScreensContext } from "./offered-routes.ts";
-import { onOpenAccounts, onOpenFeedback, onOpenGuide, onOpenHealth } from "./open-buses.ts";
+import { ScreensContext } from "../navigation/offered-routes.ts";
+import {
+  onOpenAccounts,
+  onOpenFeedback,
+  onOpenGuide,
+  onOpenHealth,
+} from "../navigation/open-buses.ts";
 import { QuitConfirmContainer } from "./quit/quit-confirm-dialog.tsx";
-import { openSettingsSection, setRouteHandoff, type Navigate } from "./route-handoff.ts";
-import { routeHooks } from "./route-hooks.ts";
-import type { Route } from "./routes.ts";
+import {
+  openSettingsSection,
+  setRouteHandoff,
+  type Navigate,
+} from "../navigation/route-handoff.ts";
+import { routeHooks } from "../navigation/route-hooks.ts";
+import type { Route } from "../navigation/routes.ts";
 import { getSidebarLayout, railWidthPx } from "./sidebar-layout.ts";
 
 /** The room around a screen. The projects screen draws to the edges. */

@@ -3,8 +3,8 @@ import { useT } from "../foundation/text.tsx";
 import { Button } from "../kit/button.tsx";
 import { SectionTitle } from "../kit/text.tsx";
 import { ErrorCard } from "./error-card.tsx";
-import type { Navigate } from "./route-handoff.ts";
-import type { Route } from "./routes.ts";
+import type { Navigate } from "../navigation/route-handoff.ts";
+import type { Route } from "../navigation/routes.ts";
 
 interface CrashViewProps {
   readonly route: Route;

@@ -1,6 +1,6 @@
 import type { PageBridge } from "../foundation/page-bridge.ts";
-import { openSettingsSection, type Navigate } from "../shell/route-handoff.ts";
-import { requestSectionReveal } from "../shell/section-reveal.ts";
+import { openSettingsSection, type Navigate } from "../navigation/route-handoff.ts";
+import { requestSectionReveal } from "../navigation/section-reveal.ts";
 import { getTasksModel } from "./tasks/tasks-model.ts";
 import { getApprovals } from "./approvals/approvals-model.ts";
 import { focusApprovalOfRun } from "./approvals/run-focus.ts";

@@ -9,7 +9,7 @@ import { READY_CHECKS } from "../dev-bridge/worlds/furnished.ts";
 import { many } from "../dev-bridge/worlds/many.ts";
 import { shop } from "../dev-bridge/worlds/shop.ts";
 import { REAL_MESSAGES } from "../dev-bridge/worlds/brand.ts";
-import { Root } from "../foundation/root.tsx";
+import { Root } from "../shell/root.tsx";
 import { createTranslator } from "../foundation/translator.ts";
 import { press, tabTo } from "../testing/by-keyboard.ts";
 import { controlsBeyondTab, expectSound } from "../testing/page-checks.ts";

@@ -24,7 +24,7 @@ test("the built pages hold no line of it", async () => {
   const maps = files.filter((file) => file.endsWith(".map"));
   const texts = await Promise.all(maps.map((map) => readFile(path.join(folder, map), "utf8")));
   const sources = texts.flatMap((text): string[] => JSON.parse(text).sources);
-  expect(sources.some((source) => source.endsWith("renderer/foundation/root.tsx"))).toBe(true);
+  expect(sources.some((source) => source.endsWith("renderer/shell/root.tsx"))).toBe(true);
   expect(sources.filter((source) => /dev-bridge|renderer\/testing/.test(source))).toEqual([]);
   expect(await readFile(path.join(folder, "index.html"), "utf8")).not.toContain("dev-bridge");
 });

@@ -2,7 +2,7 @@
 import { readdirSync, readFileSync } from "node:fs";
 import path from "node:path";
 import type { WorkingStep } from "@app/renderer/foundation/working-step";
-import { ROUTES } from "@app/renderer/shell/routes";
+import { ROUTES } from "@app/renderer/navigation/routes";
 import { SIDEBAR_FILTERS } from "@app/renderer/shell/sidebar-layout";
 import { LOGIN_STATES } from "@app/shared/ipc/accounts";
 import { IPC_ERROR_CODES } from "@app/shared/ipc/errors";

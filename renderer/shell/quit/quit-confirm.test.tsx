@@ -6,7 +6,7 @@ import { createFakeBridge, type FakeBridge } from "../../dev-bridge/fake-bridge.
 import type { FakeBridgeSeed } from "../../dev-bridge/seed.ts";
 import { REAL_MESSAGES } from "../../dev-bridge/worlds/brand.ts";
 import { notices } from "../../dev-bridge/worlds/trouble.ts";
-import { Root } from "../../foundation/root.tsx";
+import { Root } from "../root.tsx";
 import { createTranslator } from "../../foundation/translator.ts";
 import { SCREENS } from "../../screens.ts";
 import { accessibilityFaults } from "../../testing/page-checks.ts";

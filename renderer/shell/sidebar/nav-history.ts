@@ -1,4 +1,4 @@
-import type { Route } from "../routes.ts";
+import type { Route } from "../../navigation/routes.ts";
 
 /** A place that the user was at. */
 export interface NavEntry {

@@ -1,6 +1,6 @@
 import { useT } from "../../foundation/text.tsx";
 import { IconButton, type ControlSize } from "../../kit/button.tsx";
-import type { RailItem, Route } from "../routes.ts";
+import type { RailItem, Route } from "../../navigation/routes.ts";
 
 export interface RailToolButtonProps {
   readonly item: RailItem;

@@ -2,7 +2,7 @@ import type { ProjectView } from "@app/shared/ipc/projects";
 import type { Store } from "../../foundation/store.ts";
 import type { ProjectsModel } from "../../workspace/projects/projects-model.ts";
 import type { TasksModel } from "../../workspace/tasks/tasks-model.ts";
-import type { Route } from "../routes.ts";
+import type { Route } from "../../navigation/routes.ts";
 import type { SidebarState } from "./sidebar-state.ts";
 
 /** What the groups of the sidebar's actions share. */

@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { createFakeBridge } from "../../dev-bridge/fake-bridge.ts";
 import { project, task } from "../../dev-bridge/worlds/work.ts";
 import { selectedTask } from "../../workspace/tasks/tasks-state.ts";
-import type { Route } from "../routes.ts";
+import type { Route } from "../../navigation/routes.ts";
 import { EMPTY_HISTORY, pushHistory, type NavEntry } from "./nav-history.ts";
 import { paletteSearch } from "./palette-search.ts";
 import { createSidebarModel } from "./sidebar-model.ts";

@@ -5,7 +5,7 @@ import "../../styles/styles.css";
 import { createFakeBridge } from "../../dev-bridge/fake-bridge.ts";
 import { REAL_MESSAGES } from "../../dev-bridge/worlds/brand.ts";
 import { shop } from "../../dev-bridge/worlds/shop.ts";
-import { Root } from "../../foundation/root.tsx";
+import { Root } from "../root.tsx";
 import { createTranslator } from "../../foundation/translator.ts";
 import { accessibilityFaults, controlsBeyondTab } from "../../testing/page-checks.ts";
 import { ProjectsScreen } from "../../workspace/projects-screen.tsx";

@@ -3,7 +3,7 @@ import { useStore } from "../../foundation/store.ts";
 import { useT } from "../../foundation/text.tsx";
 import { Button } from "../../kit/button.tsx";
 import { ErrorLine, SectionTitle } from "../../kit/text.tsx";
-import type { Route } from "../../shell/routes.ts";
+import type { Route } from "../../navigation/routes.ts";
 import { ApprovalPanel } from "./approval-panel.tsx";
 import { createApprovalView } from "./approval-view.ts";
 import type { ApprovalsModel } from "./approvals-model.ts";

@@ -4,7 +4,7 @@ import { APPROVAL_TIMEOUT_MS } from "@app/shared/runs/approval-classes";
 import { ipcErrorKey } from "../../foundation/ipc-error-key.ts";
 import type { PageBridge } from "../../foundation/page-bridge.ts";
 import { createStore } from "../../foundation/store.ts";
-import type { Route } from "../../shell/routes.ts";
+import type { Route } from "../../navigation/routes.ts";
 import {
   approvalRows,
   keptQuestionPicks,

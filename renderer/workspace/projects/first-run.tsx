@@ -6,7 +6,7 @@ import { LoadingLine, PageTitle, Text } from "../../kit/text.tsx";
 import type { HealthModel } from "../../setup/health-model.ts";
 import { HealthPanel } from "../../setup/health-panel.tsx";
 import { isSetupReady } from "../../setup/setup-facts.ts";
-import type { Navigate } from "../../shell/route-handoff.ts";
+import type { Navigate } from "../../navigation/route-handoff.ts";
 import { NewProjectForm } from "./new-project-form.tsx";
 import type { ProjectsModel } from "./projects-model.ts";
 import type { FirstRunStep, ProjectsState } from "./projects-state.ts";

@@ -3,8 +3,8 @@ import { ipcErrorKey } from "../../foundation/ipc-error-key.ts";
 import { modelFor } from "../../foundation/model.ts";
 import type { PageBridge } from "../../foundation/page-bridge.ts";
 import { createStore, type Store } from "../../foundation/store.ts";
-import { createRepeatCounter, noticeFromIpcError } from "../../shell/notices/notice-record.ts";
-import { takeOwnWorkHandoff } from "../../shell/route-handoff.ts";
+import { createRepeatCounter, noticeFromIpcError } from "../../notices/notice-record.ts";
+import { takeOwnWorkHandoff } from "../../navigation/route-handoff.ts";
 import { projectCards } from "./project-cards.ts";
 import {
   appendProject,

@@ -2,7 +2,7 @@ import type { Blocker } from "@app/shared/ipc/errors";
 import type { ProjectView, TemplateView } from "@app/shared/ipc/projects";
 import type { IpcData, IpcRequest } from "@app/shared/ipc/channels";
 import type { Translator } from "../../foundation/translator.ts";
-import type { NoticeRecord } from "../../shell/notices/notice-record.ts";
+import type { NoticeRecord } from "../../notices/notice-record.ts";
 
 export type TemplateCreateRequest = IpcRequest<"projects.createFromTemplate">;
 

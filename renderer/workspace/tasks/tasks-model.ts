@@ -5,7 +5,7 @@ import { ipcErrorKey } from "../../foundation/ipc-error-key.ts";
 import { attachOnce, modelFor } from "../../foundation/model.ts";
 import type { PageBridge } from "../../foundation/page-bridge.ts";
 import { createStore } from "../../foundation/store.ts";
-import type { Route } from "../../shell/routes.ts";
+import type { Route } from "../../navigation/routes.ts";
 import { getApprovals } from "../approvals/approvals-model.ts";
 import { getProjectsModel } from "../projects/projects-model.ts";
 import { splitLooseProjects } from "../projects/projects-state.ts";

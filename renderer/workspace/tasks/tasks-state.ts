@@ -2,7 +2,7 @@ import type { IpcData } from "@app/shared/ipc/channels";
 import type { ProjectSummary, TaskView } from "@app/shared/ipc/tasks";
 import { PHASES_AGENT_RUNNING, PHASES_WAITING_USER } from "@app/shared/team/team-phase";
 import type { Translator } from "../../foundation/translator.ts";
-import type { Route } from "../../shell/routes.ts";
+import type { Route } from "../../navigation/routes.ts";
 
 type TaskList = IpcData<"tasks.list">;
 

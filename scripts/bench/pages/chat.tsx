@@ -3,7 +3,7 @@ import type { ChatRecord } from "@app/shared/ipc/chat-records";
 import type { RunEvent } from "@app/shared/runs/run-events";
 import { createFakeBridge } from "@app/renderer/dev-bridge/fake-bridge";
 import { shop } from "@app/renderer/dev-bridge/worlds/shop";
-import { Root } from "@app/renderer/foundation/root.tsx";
+import { Root } from "@app/renderer/shell/root.tsx";
 import { TaskChat } from "@app/renderer/workspace/chat/task-chat.tsx";
 import "@app/renderer/styles/styles.css";
 import { createRoot } from "react-dom/client";

@@ -3,7 +3,7 @@ import { createFakeBridge } from "@app/renderer/dev-bridge/fake-bridge";
 import { branded } from "@app/renderer/dev-bridge/worlds/brand";
 import { createStore, useStore } from "@app/renderer/foundation/store";
 import { MarkdownView } from "@app/renderer/foundation/markdown/markdown-view.tsx";
-import { Root } from "@app/renderer/foundation/root.tsx";
+import { Root } from "@app/renderer/shell/root.tsx";
 import { Button } from "@app/renderer/kit/button.tsx";
 import { Icon } from "@app/renderer/kit/icon.tsx";
 import { TextArea } from "@app/renderer/kit/text-fields.tsx";

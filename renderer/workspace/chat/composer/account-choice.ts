@@ -3,7 +3,7 @@ import type { Effort } from "@app/shared/runs/run-events";
 import { ipcErrorKey } from "../../../foundation/ipc-error-key.ts";
 import type { ChatCore } from "../chat-core.ts";
 import type { ChatState, TranscriptCard } from "../chat-state.ts";
-import { leadProfileId } from "../profile-choice.ts";
+import { leadProfileId } from "../../../accounts/profile-choice.ts";
 import type { RunModeSync } from "./run-mode-sync.ts";
 
 const tellsOfQuota = (card: TranscriptCard): boolean =>

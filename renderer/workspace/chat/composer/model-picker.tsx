@@ -22,7 +22,7 @@ import {
   profileModel,
   profileModelLabel,
   selectableProfiles,
-} from "../profile-choice.ts";
+} from "../../../accounts/profile-choice.ts";
 import { ProviderMark } from "../provider-mark.tsx";
 import { useFields } from "../use-fields.ts";
 

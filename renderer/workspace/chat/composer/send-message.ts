@@ -8,9 +8,9 @@ import type { TeamModel } from "../../team/team-model.ts";
 import { hasFreeRunSlot } from "../../tasks/tasks-state.ts";
 import { isMergeRun, type ChatCore } from "../chat-core.ts";
 import type { QueuedMessage, SentRequest, WaitingReason } from "../chat-state.ts";
-import { runProfileOf } from "../profile-choice.ts";
 import type { RunFollower } from "../run/receive-events.ts";
 import type { RunModeSync } from "./run-mode-sync.ts";
+import { runProfileOf } from "../run/run-profile.ts";
 
 /** A message that finds no free place waits, for a turn or for the merge. */
 export type SendOutcome = "sent" | "stale" | "failed" | WaitingReason;

@@ -6,9 +6,9 @@ import { isMergeRun, type ChatCore } from "../chat-core.ts";
 import type { AnswerCaption, CardContent, RunRecord, TranscriptCard } from "../chat-state.ts";
 import { mergeContextMeter } from "./context-reading.ts";
 import type { PythonOffer } from "./python-offer.ts";
-import { runProfileOf } from "../profile-choice.ts";
 import { createRunBuffer } from "./run-buffer.ts";
 import { answerText, ended, withNote, withResult, withStep, withStepsOver } from "./run-record.ts";
+import { runProfileOf } from "./run-profile.ts";
 
 /** What a run left in its text for the program. */
 type Blocks = Pick<ChatRunEvent, "handoffBlock" | "postBlocks">;

@@ -4,9 +4,9 @@ import { useT } from "../../../foundation/text.tsx";
 import { Button } from "../../../kit/button.tsx";
 import { Details } from "../../../kit/details.tsx";
 import { focusModelMenu } from "../../../kit/model-menu.tsx";
-import { DiagnosticsActions } from "../../../shell/notices/diagnostics-actions.tsx";
-import { errorClass, errorSignature } from "../../../shell/notices/error-signature.ts";
-import { openAccounts, openGuide, openHealth } from "../../../shell/open-buses.ts";
+import { DiagnosticsActions } from "../../../notices/diagnostics-actions.tsx";
+import { errorClass, errorSignature } from "../../../notices/error-signature.ts";
+import { openAccounts, openGuide, openHealth } from "../../../navigation/open-buses.ts";
 import type { ChatModel } from "../chat-model.ts";
 import type { CardOf } from "../chat-state.ts";
 import {

@@ -1,5 +1,5 @@
 import { createContext, useContext } from "react";
-import type { Screens } from "../foundation/screen.ts";
+import type { Screens } from "./screen.ts";
 import type { Route } from "./routes.ts";
 
 /** The screens that there are. Empty outside the shell. */

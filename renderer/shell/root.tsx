@@ -1,9 +1,9 @@
 import { useEffect, useState } from "react";
-import { AppShell } from "../shell/app-shell.tsx";
+import { AppShell } from "./app-shell.tsx";
 import type { BrandInfo } from "@app/shared/ipc/app";
-import type { PageBridge } from "./page-bridge.ts";
-import type { Screens } from "./screen.ts";
-import { createTranslator, type Translator } from "./translator.ts";
+import type { PageBridge } from "../foundation/page-bridge.ts";
+import type { Screens } from "../navigation/screen.ts";
+import { createTranslator, type Translator } from "../foundation/translator.ts";
 
 type Loaded =
   | { readonly kind: "loading" }

@@ -1,6 +1,6 @@
 import type { IpcError } from "@app/shared/ipc/errors";
-import { ipcErrorKey } from "../../foundation/ipc-error-key.ts";
-import type { TextVars } from "../../foundation/translator.ts";
+import { ipcErrorKey } from "../foundation/ipc-error-key.ts";
+import type { TextVars } from "../foundation/translator.ts";
 import { errorSignature } from "./error-signature.ts";
 
 /** A failed request, as a model keeps it until it succeeds or the person puts it away. */

@@ -1,8 +1,8 @@
 import type { ComponentType } from "react";
-import type { Navigate } from "../shell/route-handoff.ts";
-import type { Route } from "../shell/routes.ts";
+import type { Navigate } from "./route-handoff.ts";
+import type { Route } from "./routes.ts";
 import type { BrandInfo } from "@app/shared/ipc/app";
-import type { PageBridge } from "./page-bridge.ts";
+import type { PageBridge } from "../foundation/page-bridge.ts";
 
 /** What the shell gives every screen. */
 export interface ScreenProps {

@@ -1,10 +1,10 @@
 import type { IpcAnswer } from "@app/shared/ipc/errors";
 import { use, useState } from "react";
-import { ipcErrorKey } from "../../foundation/ipc-error-key.ts";
-import { useT } from "../../foundation/text.tsx";
-import { Button } from "../../kit/button.tsx";
-import { FeedbackActionsContext } from "../feedback-actions.ts";
-import { openFeedback } from "../open-buses.ts";
+import { ipcErrorKey } from "../foundation/ipc-error-key.ts";
+import { useT } from "../foundation/text.tsx";
+import { Button } from "../kit/button.tsx";
+import { FeedbackActionsContext } from "./feedback-actions.ts";
+import { openFeedback } from "../navigation/open-buses.ts";
 
 type CopyState =
   | { readonly kind: "idle" | "copied" }

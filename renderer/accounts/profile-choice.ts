@@ -1,8 +1,7 @@
 import type { ModelChoice, ProfileView } from "@app/shared/ipc/accounts";
 import { modelDefaultEffort, modelLabel } from "@app/shared/runs/model-labels";
 import type { ProviderId } from "@app/shared/runs/run-events";
-import { isProfileReady } from "../../accounts/profile-facts.ts";
-import type { AnswerCaption, RunProfile } from "./chat-state.ts";
+import { isProfileReady } from "./profile-facts.ts";
 
 type Profiles = readonly ProfileView[];
 type Choices = readonly ModelChoice[];
@@ -51,21 +50,4 @@ export function profileEffort(
   const own = profile.modelInfo?.effort;
   if (model === undefined || model === profile.modelInfo?.model) return own;
   return modelDefaultEffort(choices, model) ?? own;
-}
-
-/** The account's part in a run: who writes, and whom an error card names. */
-export function runProfileOf(
-  profiles: Profiles,
-  profileId: string,
-  model?: string,
-): { readonly profile: RunProfile; readonly caption: AnswerCaption } {
-  const chosen = model === undefined ? {} : { model };
-  const profile = profiles.find(({ id }) => id === profileId);
-  if (!profile) return { profile: { profile: profileId, profileId }, caption: chosen };
-  const { label, mode, provider } = profile;
-  const defaultModel = profileModel(profile);
-  return {
-    profile: { profile: label, profileId, mode },
-    caption: { provider, ...chosen, ...(defaultModel !== undefined && { defaultModel }) },
-  };
 }

@@ -1,6 +1,6 @@
-import { useT } from "../../foundation/text.tsx";
-import { Button } from "../../kit/button.tsx";
-import { usePending } from "../../kit/use-pending.ts";
+import { useT } from "../foundation/text.tsx";
+import { Button } from "../kit/button.tsx";
+import { usePending } from "../kit/use-pending.ts";
 
 export interface RunOnceButtonProps {
   readonly labelKey: string;
