@@ -120,3 +120,14 @@ function readMessages(input: Readable, hear: (text: string) => void) {
     if (from < data.length) parts.push(data.subarray(from));
   });
 }
+
+/** The value that the expression has in the page, or the error that it throws there. */
+export async function evaluate(session: Session, expression: string): Promise<unknown> {
+  const { result, exceptionDetails } = await session.send<{
+    result: { value?: unknown };
+    exceptionDetails?: { text: string; exception?: { description?: string } };
+  }>("Runtime.evaluate", { expression, awaitPromise: true, returnByValue: true });
+  if (exceptionDetails)
+    throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+  return result.value;
+}

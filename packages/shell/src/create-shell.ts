@@ -79,7 +79,15 @@ export function createShell(options: ShellOptions): Shell {
   async function messageBox(box: BoxOptions): Promise<number> {
     const { kind, title = "", message, detail = "", buttons, defaultId, cancelId } = box;
     const window = (box.parent as ShellWindow | undefined) ?? seen();
-    const shown = window?.ask({ kind, title, message, detail, buttons, defaultId, cancelId });
+    const shown = window?.services.ask({
+      kind,
+      title,
+      message,
+      detail,
+      buttons,
+      defaultId,
+      cancelId,
+    });
     if (shown) return shown;
     const text = detail ? `${message}\n\n${detail}` : message;
     return native().messageBox({ kind, title: title || name, text, buttons, defaultId, cancelId });
@@ -99,7 +107,7 @@ export function createShell(options: ShellOptions): Shell {
     await Promise.all(
       [...windows].map((window) => {
         window.destroy();
-        return window.gone;
+        return window.ended;
       }),
     );
     process.exit();
@@ -121,7 +129,7 @@ export function createShell(options: ShellOptions): Shell {
     createView(view): View {
       const page = new Page(nextPage(), view, site, { x: 0, y: 0, width: 0, height: 0 });
       // It loads before it is shown: in the window where it is going to lie.
-      seen()?.adopt(page);
+      seen()?.pages.adopt(page);
       return {
         contents: page,
         setBounds(bounds) {
@@ -139,10 +147,11 @@ export function createShell(options: ShellOptions): Shell {
     async writeClipboard(text) {
       const window = seen();
       if (!window) throw new Error("No window is open");
-      await window.copy(text);
+      await window.services.copy(text);
     },
 
-    notify: (notice) => seen()?.notify(notice.title, notice.body, () => notice.onClick()) ?? false,
+    notify: (notice) =>
+      seen()?.services.notify(notice.title, notice.body, () => notice.onClick()) ?? false,
 
     async openExternal(url) {
       if (!LINKS.has(new URL(url).protocol)) throw new Error("Only links to the web can be opened");

@@ -1,4 +1,4 @@
-import type { Session } from "./cdp.ts";
+import type { Client, Session } from "./cdp.ts";
 import type { Page } from "./page.ts";
 
 export interface Frame {
@@ -18,13 +18,26 @@ export class Frames {
     this.#expected.push(page);
   }
 
-  /** For a new host document. */
-  clear(): void {
+  /** For a new host document: gives every fresh frame to its page before anything runs in it. */
+  begin(client: Client, host: Session): void {
     this.#known.clear();
     this.#expected = [];
+    this.#follow(host);
+    host.on<{ sessionId: string; targetInfo: { targetId: string } }>(
+      "Target.attachedToTarget",
+      ({ sessionId, targetInfo: { targetId } }) => {
+        const session = client.session(sessionId);
+        const page = this.#known.get(targetId)?.page;
+        if (page) {
+          this.#follow(session);
+          page.attach(session, targetId);
+        }
+        session.send("Runtime.runIfWaitingForDebugger").catch(() => {});
+      },
+    );
   }
 
-  follow(session: Session): void {
+  #follow(session: Session): void {
     session.on<{ frameId: string; parentFrameId: string }>("Page.frameAttached", (event) => {
       const parent = this.#known.get(event.parentFrameId);
       const page = parent?.page ?? this.#expected.shift();
@@ -34,10 +47,6 @@ export class Frames {
     session.on<{ frameId: string; reason: string }>("Page.frameDetached", (event) => {
       if (event.reason === "remove") this.#known.delete(event.frameId);
     });
-  }
-
-  known(frameId: string): Frame | undefined {
-    return this.#known.get(frameId);
   }
 
   /** A frame's first request can come before the word that the frame exists. */

@@ -1,9 +1,7 @@
 import { EventEmitter } from "node:events";
-import { readFileSync } from "node:fs";
-import { openBridge, type Bridge } from "./bridge.ts";
 import type { Session } from "./cdp.ts";
-import type { FrameState } from "./host-page.ts";
-import { guardScript } from "./host-page.ts";
+import type { FrameState } from "./host-document.ts";
+import { LiveFrame, type FrameListener } from "./live-frame.ts";
 import type { ContentOptions, Contents, Off, Rect } from "./shell.ts";
 import type { Site } from "./site.ts";
 
@@ -21,18 +19,11 @@ export interface Stage {
 
 /** The one code of a failed load: the browser tells no numbers, and aborted loads raise no event. */
 const LOAD_FAILED = -2;
-/** A page that leaves two of these questions unanswered counts as not responding. */
-const PING_MS = 15_000;
-
-/** A page that is covered or hangs draws nothing more. */
-const DRAWN_MS = 2_000;
 
 /** No page can leave through the window, open others or save files. */
 const SANDBOX = "allow-scripts allow-same-origin allow-forms allow-modals";
-const GUARD_WORLD = "shell";
-const GUARD_SAY = "say";
 
-/** The content of a window or a view: one frame, which may be replaced when its page has died. */
+/** The content of a window or a view: one frame, which is replaced when its page has crashed. */
 export class Page implements Contents {
   readonly id: string;
   readonly options: ContentOptions;
@@ -48,13 +39,10 @@ export class Page implements Contents {
   #address = "";
   /** The address that the program itself has called up: it needs no leave from the guards. */
   #expected: string | null = null;
-  #session: Session | null = null;
-  #bridge: Bridge | null = null;
+  #frame: LiveFrame | null = null;
   #failed = false;
   #crashed = false;
   #closed = false;
-  #silent = 0;
-  #pings: NodeJS.Timeout | undefined;
 
   constructor(id: string, options: ContentOptions, site: Site, bounds: Rect | null) {
     this.id = id;
@@ -65,6 +53,8 @@ export class Page implements Contents {
     if (options.csp !== undefined) site.setPolicy(this.#partition, options.csp);
     this.#events.setMaxListeners(0);
   }
+
+  // ---- the page, as the program sees it
 
   url(): string {
     return this.#address;
@@ -91,18 +81,18 @@ export class Page implements Contents {
 
   reload(): void {
     if (this.#closed || this.#address === "") return;
-    const session = this.#session;
-    if (!session || this.#crashed || this.#failed) {
+    const frame = this.#frame;
+    if (!frame || this.#crashed || this.#failed) {
       this.#crashed = false; // or nobody would hear that it could not come back
       return this.stage?.draw(this);
     }
-    if (this.#silent > 0) {
+    if (frame.silent) {
       // A page that hangs would never let its successor in.
-      session.send("Page.crash").catch(() => {});
+      frame.session.send("Page.crash").catch(() => {});
       return this.stage?.draw(this);
     }
     this.#expected = this.#address;
-    session
+    frame.session
       .send("Runtime.evaluate", { expression: "location.reload()" })
       .catch(() => this.stage?.draw(this));
   }
@@ -112,7 +102,7 @@ export class Page implements Contents {
     this.#closed = true;
     this.#site.release(this.#address);
     this.stage?.remove(this);
-    this.lost();
+    this.#dropFrame();
     this.#events.emit("settled");
   }
 
@@ -122,7 +112,7 @@ export class Page implements Contents {
   }
 
   send(channel: string, payload: unknown): void {
-    this.#bridge?.send(channel, payload);
+    this.#frame?.send(channel, payload);
   }
 
   handle(answer: (channel: string, payload: unknown) => Promise<unknown>): void {
@@ -135,9 +125,15 @@ export class Page implements Contents {
     return () => void this.#events.off(event, heard);
   }
 
+  // ---- the page, as its window sees it
+
+  hasAddress(): boolean {
+    return this.#address !== "";
+  }
+
   /** A fresh frame is being drawn: what it is to show. */
-  begin(): FrameState {
-    this.lost(); // what the old frame still says is no longer heard
+  newFrame(): FrameState {
+    this.#dropFrame();
     this.#crashed = false;
     this.#failed = false;
     this.#expected = this.#address;
@@ -146,33 +142,35 @@ export class Page implements Contents {
       src: this.#address,
       // The browser's own viewer refuses to work in a sandbox.
       sandbox: this.#isOwnPdf() ? null : SANDBOX,
-      ...(this.bounds && { bounds: this.place() }),
+      ...(this.bounds && { bounds: this.shownBounds() }),
       background: this.options.background ?? "#fff",
     };
   }
 
-  #isOwnPdf(): boolean {
-    return /\.pdf$/i.test(this.#address) && this.#site.owns(new URL(this.#address));
+  /** Null while a view is not shown. */
+  shownBounds(): Rect | null {
+    return this.shown ? this.bounds : null;
   }
 
-  /** Null while a view is not shown. */
-  place(): Rect | null {
-    return this.shown ? this.bounds : null;
+  /** The fresh frame is there; nothing has run in it yet. */
+  attach(session: Session, frameId: string): void {
+    this.#frame?.close();
+    this.#frame = new LiveFrame({
+      session,
+      frameId,
+      origin: new URL(this.#address).origin,
+      bridge: this.options.bridge,
+      answer: async (channel, payload) => {
+        if (!this.#answer) throw new Error("Nobody answers this page");
+        return this.#answer(channel, payload);
+      },
+      page: this.#listener,
+    });
   }
 
   /** Settles when what the page shows now is on the screen, or after a while if it never gets there. */
   async drawn(): Promise<void> {
-    const expression =
-      "new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(() => done())))";
-    const painted = this.#session?.send("Runtime.evaluate", { expression, awaitPromise: true });
-    let timer: NodeJS.Timeout | undefined;
-    const limit = new Promise((resolve) => (timer = setTimeout(resolve, DRAWN_MS)));
-    await Promise.race([painted?.catch(() => {}), limit]);
-    clearTimeout(timer);
-  }
-
-  hasAddress(): boolean {
-    return this.#address !== "";
+    await this.#frame?.drawn();
   }
 
   /** Whether the frame, or one within it, may go there. */
@@ -186,105 +184,54 @@ export class Page implements Contents {
     return allowed;
   }
 
-  /** Takes over a fresh frame. Everything here is sent before the first script of the page runs. */
-  attach(session: Session, frameId: string): void {
-    const current = () => this.#session === session;
-    this.#session = session;
-    this.#silent = 0;
-    session.on<{ frame: { id: string; url: string; unreachableUrl?: string } }>(
-      "Page.frameNavigated",
-      ({ frame }) => {
-        if (!current()) return;
-        const top = frame.id === frameId;
-        if (top) this.#failed = frame.unreachableUrl !== undefined;
-        if (top && !this.#failed) this.#address = frame.url;
-        if (frame.unreachableUrl !== undefined) {
-          this.#events.emit("loadFailed", LOAD_FAILED, top);
-          if (top) this.#events.emit("settled");
-        }
-      },
-    );
-    session.on("Page.loadEventFired", () => {
-      if (!current() || this.#failed) return;
-      this.#events.emit("loaded");
-      this.#events.emit("settled");
-    });
-    session.on<{ name: string; frameId: string }>("Page.lifecycleEvent", (event) => {
-      if (current() && event.name === "firstPaint" && event.frameId === frameId)
-        this.#events.emit("painted");
-    });
-    session.on("Inspector.targetCrashed", () => {
-      if (current()) this.gone("crashed");
-    });
-    session.on<{ name: string }>("Runtime.bindingCalled", ({ name }) => {
-      if (name === GUARD_SAY) this.stage?.focusMoved();
-    });
-
-    const setUp = [
-      session.send("Page.enable"),
-      session.send("Inspector.enable"),
-      session.send("Page.setLifecycleEventsEnabled", { enabled: true }),
-      session.send("Runtime.addBinding", { name: GUARD_SAY, executionContextName: GUARD_WORLD }),
-      session.send("Page.addScriptToEvaluateOnNewDocument", {
-        source: `(${guardScript.toString()})(globalThis.${GUARD_SAY})`,
-        worldName: GUARD_WORLD,
-      }),
-    ];
-    if (this.options.bridge !== undefined) {
-      this.#bridge = openBridge({
-        session,
-        frameId,
-        origin: new URL(this.#address).origin,
-        script: readFileSync(this.options.bridge, "utf8"),
-        answer: async (channel, payload) => {
-          if (!this.#answer || !current()) throw new Error("Nobody answers this page");
-          return this.#answer(channel, payload);
-        },
-      });
-      setUp.push(...this.#bridge.setUp);
-    }
-    void Promise.all(setUp).catch(() => {}); // the frame has gone again: there is nothing to set up
-    this.#watch(session);
-  }
-
-  /** The frame has ended, with or without its page's doing. */
-  lost(): void {
-    this.#session = null;
-    this.#bridge = null;
-    clearInterval(this.#pings);
-  }
-
+  /** The page has gone, by a crash of its own or with its browser. */
   gone(reason: string): void {
     if (this.#crashed) return;
-    this.die();
-    this.mourn(reason);
+    this.markGone();
+    this.tellGone(reason);
   }
 
   /** The page has gone, but nobody is told yet. */
-  die(): void {
+  markGone(): void {
     this.#crashed = true;
-    this.lost();
+    this.#dropFrame();
   }
 
   /** Tells that the page has gone, unless it is back or was closed meanwhile. */
-  mourn(reason: string): void {
+  tellGone(reason: string): void {
     if (!this.#crashed || this.#closed) return;
     this.#events.emit("gone", reason);
     this.#events.emit("settled");
   }
 
-  /** Counts questions, not time: after a night's sleep of the computer nothing is overdue. */
-  #watch(session: Session): void {
-    clearInterval(this.#pings);
-    this.#pings = setInterval(() => {
-      if (++this.#silent === 3) this.#events.emit("unresponsive");
-      if (this.#silent > 1) return; // one question is still open
-      session.send("Runtime.evaluate", { expression: "0" }).then(
-        () => (this.#silent = 0),
-        () => {}, // the frame has gone; that is told elsewhere
-      );
-    }, PING_MS);
-    this.#pings.unref();
+  // ---- what its frame tells
+
+  readonly #listener: FrameListener = {
+    navigated: (url, top, failed) => {
+      if (top) this.#failed = failed;
+      if (top && !failed) this.#address = url;
+      if (!failed) return;
+      this.#events.emit("loadFailed", LOAD_FAILED, top);
+      if (top) this.#events.emit("settled");
+    },
+    loaded: () => {
+      if (this.#failed) return;
+      this.#events.emit("loaded");
+      this.#events.emit("settled");
+    },
+    painted: () => this.#events.emit("painted"),
+    crashed: () => this.gone("crashed"),
+    unresponsive: () => this.#events.emit("unresponsive"),
+    focusMoved: () => this.stage?.focusMoved(),
+  };
+
+  #dropFrame(): void {
+    this.#frame?.close();
+    this.#frame = null;
+  }
+
+  #isOwnPdf(): boolean {
+    return /\.pdf$/i.test(this.#address) && this.#site.owns(new URL(this.#address));
   }
 }
 

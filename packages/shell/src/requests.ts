@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises";
 import type { Session } from "./cdp.ts";
 import type { Frames } from "./frames.ts";
-import { HOST, HOST_POLICY } from "./host-page.ts";
+import { HOST, HOST_POLICY } from "./host-document.ts";
 import { typeOf, type Site } from "./site.ts";
 
 export interface RequestOptions {
