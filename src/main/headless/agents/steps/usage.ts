@@ -3,10 +3,13 @@ import type { Adapter, RunHandle } from "@app/shared/runs/adapter";
 import type { ProviderId, RunEvent } from "@app/shared/runs/run-events";
 import { errorName } from "../../../log/error-name.ts";
 import { tapRunsOf } from "./run-steps.ts";
-import type { QuotaSnapshots } from "../../../services/accounts/quota-snapshots.ts";
 
 export interface RunTapDeps {
-  readonly quota: Pick<QuotaSnapshots, "recordClaude" | "readCodexRollout">;
+  readonly quota: {
+    recordClaude(profileId: string, event: RunEvent): Promise<void>;
+    /** Takes what a finished Codex run wrote into its thread's log. */
+    readCodexRollout(profileId: string, codexHome: string, threadId: string): Promise<void>;
+  };
   /** An account's own folder; none for the tool's usual login. */
   readonly folderOf: (profileId: string) => Promise<string | null | undefined>;
   readonly log: EventLog;
