@@ -11,15 +11,22 @@ const rooms = {
 
     /** Null for a file that lies beside the rooms, and for one of another floor. */
     function roomOf(file) {
-      const [first, ...deeper] = path.relative(floor, file).split(path.sep).slice(0, -1);
+      const [first, second] = path.relative(floor, file).split(path.sep).slice(0, -1);
       if (first === undefined || first === "..") return null;
-      const inner = `${first}/${deeper[0]}`;
-      return order.some((room) => room.startsWith(`${first}/`)) ? inner : first;
+      const holdsRooms = order.some((room) => room.startsWith(`${first}/`));
+      return holdsRooms && second ? `${first}/${second}` : first;
     }
 
     const own = roomOf(context.filename);
     if (own === null) return {};
     const place = order.indexOf(own);
+    if (place < 0)
+      return {
+        Program(node) {
+          const message = `Put ${own} into the rooms of ${floor} (.oxlintrc.json), behind all that it imports.`;
+          context.report({ node, message });
+        },
+      };
 
     function check({ source }) {
       if (typeof source?.value !== "string" || !source.value.startsWith(".")) return;
@@ -32,13 +39,6 @@ const rooms = {
     }
 
     return {
-      Program(node) {
-        if (place < 0)
-          context.report({
-            node,
-            message: `Put ${own} into the rooms of ${floor} (.oxlintrc.json), behind all that it imports.`,
-          });
-      },
       ImportDeclaration: check,
       ImportExpression: check,
       ExportNamedDeclaration: check,

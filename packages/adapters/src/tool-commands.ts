@@ -3,6 +3,7 @@ import type { SpawnHandle } from "@app/platform/port";
 import type { RunProfile } from "@app/shared/runs/adapter";
 import type { ProviderId } from "@app/shared/runs/run-events";
 import { CLI_IDS } from "@app/shared/runs/tool-facts";
+import { within } from "@app/shared/time-limit";
 import type { ToolResult } from "./auth-readers.ts";
 import type { AdapterDeps } from "./deps.ts";
 import { profileEnv } from "./profile-env.ts";
@@ -84,11 +85,9 @@ async function runWithStdin(
     }
     return tool.exitCode();
   };
-  const late = new Promise<"late">((resolve) => {
-    tool.after("limit", timeoutMs ?? deps.toolTimeoutMs ?? TOOL_TIMEOUT_MS, () => resolve("late"));
-  });
+  const limitMs = timeoutMs ?? deps.toolTimeoutMs ?? TOOL_TIMEOUT_MS;
   try {
-    const code = await Promise.race([read(), late]);
+    const code = await within(read(), limitMs, () => "late" as const);
     const timedOut = code === "late";
     const exitCode = timedOut ? null : code;
     deps.log.info("adapters.tool_command", { provider, command, exitCode, timedOut });

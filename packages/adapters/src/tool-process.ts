@@ -1,6 +1,7 @@
 import type { SpawnHandle } from "@app/platform/port";
 import type { EventLog } from "@app/shared/log";
 import type { ProviderId } from "@app/shared/runs/run-events";
+import { within } from "@app/shared/time-limit";
 import { LastOutput } from "./last-output.ts";
 
 /** The longest delay that a timer takes. */
@@ -13,17 +14,10 @@ export function logKillFailure(log: EventLog, provider: ProviderId, error: unkno
   log.warn("adapters.kill_failed", { provider, detail: message.slice(0, 80) });
 }
 
-async function inTime(killing: Promise<void>): Promise<void> {
-  let timer: NodeJS.Timeout | undefined;
-  const late = new Promise<never>((_resolve, reject) => {
-    timer = setTimeout(() => reject(new Error("kill_tree_failed:timeout")), KILL_MS);
+const inTime = (killing: Promise<void>): Promise<void> =>
+  within(killing, KILL_MS, () => {
+    throw new Error("kill_tree_failed:timeout");
   });
-  try {
-    await Promise.race([killing, late]);
-  } finally {
-    clearTimeout(timer);
-  }
-}
 
 /** One started tool, and the timers that may end it. */
 export class ToolProcess {

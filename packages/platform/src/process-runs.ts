@@ -1,3 +1,4 @@
+import { within } from "@app/shared/time-limit";
 import type { PlatformPort, SpawnHandle, SpawnRequest } from "./port.ts";
 
 type Spawner = Pick<PlatformPort, "spawn">;
@@ -113,16 +114,7 @@ async function collect(handle: SpawnHandle, timeoutMs: number | undefined): Prom
   };
 }
 
-async function settlesWithin(work: Promise<unknown>, ms: number): Promise<boolean> {
-  let timer: NodeJS.Timeout | undefined;
-  const late = new Promise<false>((resolve) => (timer = setTimeout(resolve, ms, false)));
-  const settled = work.then(
-    () => true,
-    () => true,
-  );
-  try {
-    return await Promise.race([settled, late]);
-  } finally {
-    clearTimeout(timer);
-  }
-}
+const settlesWithin = (work: Promise<unknown>, ms: number): Promise<boolean> => {
+  const settled = () => true;
+  return within(work.then(settled, settled), ms, () => false);
+};

@@ -1,7 +1,7 @@
 import type { SpawnHandle } from "@app/platform/port";
 import type { Logger } from "@app/shared/log";
-import { realClock, within } from "./timers.ts";
-import type { Clock } from "./timers.ts";
+import { within } from "@app/shared/time-limit";
+import type { Clock } from "@app/shared/time-limit";
 
 /** How long the services may take to stop. */
 export const SHUTDOWN_LIMIT_MS = 10_000;
@@ -27,7 +27,7 @@ export interface ShutdownGateDeps {
 
 /** Ends the services within their time, then whatever child process is left. */
 export function createShutdownGate(deps: ShutdownGateDeps): ShutdownGate {
-  const { shutdown, leftovers, log, limitMs = SHUTDOWN_LIMIT_MS, clock = realClock } = deps;
+  const { shutdown, leftovers, log, limitMs = SHUTDOWN_LIMIT_MS, clock } = deps;
   let run: Promise<void> | undefined;
   let done = false;
 
@@ -53,12 +53,11 @@ export function createShutdownGate(deps: ShutdownGateDeps): ShutdownGate {
     const children = leftovers();
     if (children.length === 0) return;
     const kills = Promise.all(children.map(endChild));
-    const outcome = await within(kills, KILL_LIMIT_MS, clock);
-    if (!outcome.done) log.warn("shutdown_limit_hit", {});
+    await within(kills, KILL_LIMIT_MS, () => log.warn("shutdown_limit_hit", {}), clock);
   }
 
   async function once(): Promise<void> {
-    await within(stopServices(), limitMs, clock);
+    await within(stopServices(), limitMs, () => {}, clock);
     try {
       await endLeftovers();
     } catch {

@@ -1,8 +1,8 @@
 import type { Logger } from "@app/shared/log";
 import type { QuitAnswer } from "@app/shared/ipc/app";
 import type { Handlers, IpcData } from "@app/shared/ipc/channels";
-import { realClock, within } from "./timers.ts";
-import type { Clock } from "./timers.ts";
+import { realClock, within } from "@app/shared/time-limit";
+import type { Clock } from "@app/shared/time-limit";
 
 /** How long the page has to respond, and how long the native question waits for the counts. */
 export const QUIT_ASK_MS = 3_000;
@@ -52,8 +52,7 @@ export function createQuitAsk(deps: QuitAskDeps): QuitAsk {
 
   async function countBusy(): Promise<BusyCounts | undefined> {
     try {
-      const outcome = await within(deps.busy(), QUIT_ASK_MS, clock);
-      return outcome.done ? outcome.value : undefined;
+      return await within(deps.busy(), QUIT_ASK_MS, () => undefined, clock);
     } catch {
       return undefined;
     }

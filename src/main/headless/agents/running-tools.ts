@@ -11,7 +11,7 @@ import { isPidAlive } from "@app/platform/process-probe";
 import type { EventLog } from "@app/shared/log";
 import { swallow } from "../../log/describe-error.ts";
 import { isMissing } from "../../log/error-code.ts";
-import { realClock, within } from "../../shutdown/timers.ts";
+import { within } from "@app/shared/time-limit";
 
 export const RUNNING_TOOLS_DIR = "running-tools";
 
@@ -79,8 +79,7 @@ export async function endLeftoverTools(dir: string, deps: LeftoverPorts): Promis
     await rm(file, { force: true });
   };
   const all = Promise.all(names.map((name) => endOne(path.join(dir, name)).catch(passOver)));
-  const { done } = await within(all, LIMIT_MS, realClock);
-  if (!done) log.warn("leftover_tools_slow");
+  await within(all, LIMIT_MS, () => log.warn("leftover_tools_slow"));
 }
 
 async function endLeftover(tool: RunningTool, { ports, env }: LeftoverPorts): Promise<boolean> {

@@ -3,8 +3,8 @@ import type { EventLog } from "@app/shared/log";
 import type { Profile } from "@app/shared/persisted/files/profiles";
 import type { Adapter, AuthStatus } from "@app/shared/runs/adapter";
 import type { ProviderId } from "@app/shared/runs/run-events";
+import { within } from "@app/shared/time-limit";
 import { errorName } from "../../log/error-name.ts";
-import { bounded } from "./bounded.ts";
 import { decideBlocked, grouped, sameMap } from "./duplicate-accounts.ts";
 import type { BlockMap } from "./duplicate-accounts.ts";
 import { emailFromAgyLog, emailFromCodexAuth, readable } from "./login-email.ts";
@@ -125,7 +125,7 @@ export function createLogins(deps: LoginsDeps): Logins {
     if (running) return running;
     const startedAt = now();
     const late = (): Checked => ({ entry: capped("check", profile) });
-    const flight = bounded(ask(profile), settleMaxMs, late).then(({ entry, seen }) => {
+    const flight = within(ask(profile), settleMaxMs, late).then(({ entry, seen }) => {
       if (checks.get(id) !== flight) return entry; // forgotten meanwhile
       checks.delete(id);
       if (seen === null) emails.delete(id);
@@ -157,7 +157,7 @@ export function createLogins(deps: LoginsDeps): Logins {
   }
 
   const refresh = (profile: Profile): Promise<LoginEntry> =>
-    bounded(checkAnew(profile), settleMaxMs, () => capped("refresh", profile));
+    within(checkAnew(profile), settleMaxMs, () => capped("refresh", profile));
   const checkShown = async (profile: Profile): Promise<LoginEntry> =>
     shown(profile.id, await check(profile));
 
@@ -201,7 +201,7 @@ export function createLogins(deps: LoginsDeps): Logins {
     async settle(profiles) {
       const missing = profiles.filter(({ id, mode }) => mode !== "apiKey" && !known.has(id));
       const all = Promise.all(missing.map(check)).then(() => {});
-      await bounded(all, settleMaxMs, () => {
+      await within(all, settleMaxMs, () => {
         const count = missing.filter(({ id }) => !known.has(id)).length;
         log.warn("logins_settle_capped", { count });
       });

@@ -3,8 +3,8 @@ import type { LoginWaitEvent } from "@app/shared/ipc/events";
 import type { LoginItem } from "@app/shared/ipc/setup";
 import type { EventLog } from "@app/shared/log";
 import type { ProviderId } from "@app/shared/runs/run-events";
+import { within } from "@app/shared/time-limit";
 import { errorName } from "../../log/error-name.ts";
-import { bounded } from "../accounts/bounded.ts";
 import { findDeviceCode, findLoginUrl } from "./login-output.ts";
 import { loginModes } from "./login-request.ts";
 import type { LoginMode, LoginRequest } from "./login-request.ts";
@@ -175,7 +175,7 @@ export function startLoginSession(
       await attempt.ended;
       return true;
     };
-    attempt.stopping ??= bounded(ending(), limits.killWaitMs, () => false)
+    attempt.stopping ??= within(ending(), limits.killWaitMs, () => false)
       .catch((error) => {
         warn("setup_login_kill_failed", error);
         return false;

@@ -1,4 +1,4 @@
-import type { Clock } from "../timers.ts";
+import type { Clock } from "@app/shared/time-limit";
 
 /** A clock that only moves when it is told to. */
 export function heldClock() {

@@ -11,18 +11,23 @@ export const realClock: Clock = {
   },
 };
 
-/** Waits for the work, but no longer than the limit; tells which came first. */
-export async function within<T>(
+/**
+ * The work's outcome, or that of `late` once the time has passed. Late work goes on; it is only no
+ * longer waited for.
+ */
+export async function within<T, L>(
   work: Promise<T>,
   ms: number,
-  clock: Clock,
-): Promise<{ readonly done: true; readonly value: T } | { readonly done: false }> {
+  late: () => L,
+  clock: Clock = realClock,
+): Promise<T | L> {
   let callOff = () => {};
-  const limit = new Promise<{ done: false }>((resolve) => {
-    callOff = clock.after(ms, () => resolve({ done: false }));
+  const limit = new Promise<() => L>((resolve) => {
+    callOff = clock.after(ms, () => resolve(late));
   });
   try {
-    return await Promise.race([work.then((value) => ({ done: true as const, value })), limit]);
+    const outcome = await Promise.race([work.then((value) => () => value), limit]);
+    return outcome();
   } finally {
     callOff();
   }
