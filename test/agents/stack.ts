@@ -3,14 +3,9 @@ import { join } from "node:path";
 import { createApprovalBridge, defaultTempDirs } from "@app/main/approval/bridge";
 import type { ApprovalAnswerExtra, ApprovalBridge } from "@app/main/approval/bridge";
 import { createApprovalRegistry } from "@app/main/approval/live-bridges";
-import { tapContext } from "@app/main/headless/agents/steps/context-time";
-import {
-  createMachineSlots,
-  withMachineSlots,
-} from "@app/main/headless/agents/steps/machine-slots";
-import { withProfileModels } from "@app/main/headless/agents/steps/model";
-import { projectRunner } from "@app/main/headless/agents/project-runner";
-import type { RunProject } from "@app/main/headless/agents/steps/prompt";
+import { createMachineSlots } from "@app/main/headless/agents/steps/machine-slots";
+import { projectRunner } from "@app/main/headless/agents/runner";
+import type { RunProject } from "@app/main/headless/agents/runner";
 import { agyTestedCheck } from "@app/main/headless/agents/steps/permissions";
 import { createFileStore } from "@app/main/headless/files/file-store";
 import { persistedWriter } from "@app/main/persisted/accepted-grants";
@@ -55,18 +50,10 @@ export async function createStack(world: World, preset: SafetyPreset = "balanced
     createdAt: "2026-01-01T00:00:00.000Z",
   });
   const nothing = () => Promise.resolve(null);
-  const chosen = withProfileModels(
-    {
-      claude: world.adapter("claude"),
-      codex: world.adapter("codex"),
-      antigravity: withMachineSlots(world.adapter("antigravity"), slots),
-    },
-    { profiles: { get: profile }, log, cliModel: nothing, supportedEfforts: nothing },
-  );
   const adapters: Adapters = {
-    claude: tapContext(chosen.claude),
-    codex: tapContext(chosen.codex),
-    antigravity: tapContext(chosen.antigravity),
+    claude: world.adapter("claude"),
+    codex: world.adapter("codex"),
+    antigravity: world.adapter("antigravity"),
   };
 
   const runner = (project: RunProject = { root: world.project }) => {
@@ -101,8 +88,16 @@ export async function createStack(world: World, preset: SafetyPreset = "balanced
           script: join(import.meta.dirname, "..", "..", "approval", "approver.mjs"),
         }),
         agyAsks: agyTestedCheck(new Set(["1.5.22"]), () => adapters.antigravity.version(), log),
-        log,
         memory: { files, processes, clock: Date, machineStartedAt, log },
+        preamble: { language: "Vietnamese", brandVoice: () => "" },
+        models: { profiles: { get: profile }, log, cliModel: nothing, supportedEfforts: nothing },
+        usage: {
+          quota: { recordClaude: async () => {}, readCodexRollout: async () => {} },
+          folderOf: nothing,
+          log,
+        },
+        slots,
+        log,
       },
       project,
       () => runId,

@@ -2,30 +2,26 @@ import { createAdapter } from "@app/adapters/adapter";
 import type { AdapterDeps } from "@app/adapters/deps";
 import { readAgyUsage, readClaudeUsage, readCodexRateLimits } from "@app/adapters/tool-commands";
 import { isPidAlive } from "@app/platform/process-probe";
-import type { Adapter, Adapters } from "@app/shared/runs/adapter";
-import type { ProviderId } from "@app/shared/runs/run-events";
+import type { Adapters } from "@app/shared/runs/adapter";
 import {
   adapterSandboxProbe,
   createCodexWindowsSandbox,
 } from "../headless/agents/codex-sandbox.ts";
-import { tapContext } from "../headless/agents/steps/context-time.ts";
 import { readGoogleConfig } from "../headless/agents/google-config.ts";
-import { createMachineSlots, withMachineSlots } from "../headless/agents/steps/machine-slots.ts";
+import { createMachineSlots } from "../headless/agents/steps/machine-slots.ts";
 import { createCodexModelReader, createModelInfo } from "../headless/agents/model-info.ts";
-import { withProfileModels } from "../headless/agents/steps/model.ts";
 import { createHeadlessProfiles } from "../headless/agents/profiles.ts";
 import { RUNNING_TOOLS_DIR, noteRunningTools } from "../headless/agents/running-tools.ts";
 import { createJsonProfileStore } from "../services/accounts/profile-store.ts";
 import { swallow } from "../log/describe-error.ts";
 import { blockGated, blockOfLogins } from "../services/accounts/login-gates.ts";
 import { createQuotaSnapshots } from "../services/accounts/quota-snapshots.ts";
-import { tapRuns } from "../headless/agents/steps/usage.ts";
 import type { Core } from "./core.ts";
 import type { Later } from "./later.ts";
 
 export type Agents = ReturnType<typeof wireAgents>;
 
-/** The three AI tools, with everything that every run of theirs passes through. */
+/** The three AI tools, with what a run needs to know of their accounts. */
 export function wireAgents(core: Core, later: Later) {
   const { brand, emit, files, home, inData, log, machine, secrets } = core;
   const { platform } = machine;
@@ -68,13 +64,23 @@ export function wireAgents(core: Core, later: Later) {
     models: () => brand.models,
     defaults: () => brand.modelDefaults,
   });
-  const modelled = withProfileModels(
-    {
-      claude: createAdapter("claude", deps),
-      codex: createAdapter("codex", deps),
-      antigravity: withMachineSlots(createAdapter("antigravity", deps), slots),
-    },
-    {
+  const adapters: Adapters = {
+    claude: createAdapter("claude", deps),
+    codex: createAdapter("codex", deps),
+    antigravity: createAdapter("antigravity", deps),
+  };
+  const snapshots = createQuotaSnapshots({
+    file: inData("quota", "state.json"),
+    log,
+    onChange: () => emit({ kind: "usage" }),
+    runUsage: (profile) => readAgyUsage(profile, deps),
+    runClaudeUsage: (profile) => readClaudeUsage(profile, deps),
+    runCodexRateLimits: (profile) => readCodexRateLimits(profile, deps),
+    claudeVersion: () => adapters.claude.version(),
+  });
+
+  const runs = {
+    models: {
       profiles: blockGated(
         registry,
         async (id) => (later.logins ? blockOfLogins(later.logins, registry)(id) : null),
@@ -85,24 +91,12 @@ export function wireAgents(core: Core, later: Later) {
       supportedEfforts: modelInfo.supportedEfforts,
       fallback: modelInfo.fallback,
     },
-  );
-  const snapshots = createQuotaSnapshots({
-    file: inData("quota", "state.json"),
-    log,
-    onChange: () => emit({ kind: "usage" }),
-    runUsage: (profile) => readAgyUsage(profile, deps),
-    runClaudeUsage: (profile) => readClaudeUsage(profile, deps),
-    runCodexRateLimits: (profile) => readCodexRateLimits(profile, deps),
-    claudeVersion: () => modelled.claude.version(),
-  });
-
-  const folderOf = async (profileId: string) => (await registry.get(profileId)).folder;
-  const tapped = (provider: ProviderId): Adapter =>
-    tapContext(tapRuns(modelled[provider], provider, { quota: snapshots, folderOf, log }));
-  const adapters: Adapters = {
-    claude: tapped("claude"),
-    codex: tapped("codex"),
-    antigravity: tapped("antigravity"),
+    usage: {
+      quota: snapshots,
+      folderOf: async (profileId: string) => (await registry.get(profileId)).folder,
+      log,
+    },
+    slots,
   };
-  return { registry, adapters, modelInfo, snapshots, toolPlatform };
+  return { registry, adapters, modelInfo, snapshots, toolPlatform, runs };
 }

@@ -1,16 +1,17 @@
 import { ruleBlockTag, teamBlockTag } from "@app/core/prompt/block-tags";
 import { productGuideNote } from "@app/core/prompt/guide-note";
+import { chatRunNote } from "@app/core/prompt/lead-note";
 import { rulesBlock } from "@app/core/rules/rule-pack";
 import type { RulePack } from "@app/core/rules/rule-pack";
 import type { Handlers } from "@app/shared/ipc/channels";
 import { createRunModes } from "../headless/agents/run-modes.ts";
 import { errorName } from "../log/error-name.ts";
-import type { RunnerDeps } from "../headless/agents/project-runner.ts";
+import { startRun } from "../headless/agents/start-run.ts";
+import type { RunnerDeps } from "../headless/agents/start-run.ts";
 import { createChatGit } from "../headless/git/chat-git.ts";
 import { usable } from "../services/accounts/profile-views.ts";
 import { quotaBlocks } from "../services/chat/account-marks.ts";
 import { createChat } from "../services/chat/chat.ts";
-import { createChatRunner } from "../services/chat/chat-runner.ts";
 import { createChatHistory } from "../services/tasks/chat-history.ts";
 import { TASKS_FILE, createTaskStore } from "../services/tasks/task-store.ts";
 import { toTaskView } from "../services/tasks/task-view.ts";
@@ -61,13 +62,9 @@ export function wireChats(core: Core, parts: ChatParts) {
     ensureRepo: ({ path }) => repo.ensure(path),
     registry: runRegistry,
     runModes: createRunModes({ preset }),
-    runner: createChatRunner({
-      runs: parts.runs,
-      teamTag,
-      ...(guideNote !== undefined && { guideNote }),
-      rulesBlock: async ({ path }) =>
-        rulesBlock(parts.pack, "lead", "light", await rules.read(path)),
-    }),
+    startRun: (order) => startRun(parts.runs, order),
+    leadNote: (run) => chatRunNote(run, teamTag, guideNote),
+    rulesBlock: async ({ path }) => rulesBlock(parts.pack, "lead", "light", await rules.read(path)),
     appFolder,
     git: (folder) => createChatGit(machine.platform, folder),
     lock,

@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
 import { languageName } from "@app/core/prompt/preamble";
-import type { RunnerDeps } from "../headless/agents/project-runner.ts";
+import type { RunnerDeps } from "../headless/agents/start-run.ts";
 import { agyTestedCheck } from "../headless/agents/steps/permissions.ts";
 import type { Agents } from "./agents.ts";
 import type { Approvals } from "./approvals.ts";
@@ -10,9 +10,10 @@ import type { Core } from "./core.ts";
 const TESTED_AGY: ReadonlySet<string> = new Set(["1.5.21", "1.5.22"]);
 
 /** What every run of the AI in a project starts from, whoever asks for it. */
-export function wireRuns(core: Core, { adapters }: Agents, approvals: Approvals): RunnerDeps {
+export function wireRuns(core: Core, { adapters, runs }: Agents, approvals: Approvals): RunnerDeps {
   const { appFolder, brand, inProgram, lock, log } = core;
   return {
+    ...runs,
     adapters,
     appFolder,
     preset: approvals.preset,

@@ -46,7 +46,7 @@ export interface ChatRunKind {
   /** The run works in a copy of the project. */
   readonly copy?: unknown;
   /** Nobody would take what the AI hands over. */
-  readonly noTeam?: true;
+  readonly noTeam?: boolean;
   readonly statusNote?: string;
 }
 

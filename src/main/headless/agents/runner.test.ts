@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import { ASK_LINE, DESCRIPTION_LINE, PLAN_LINE, QUESTION_LINE } from "./steps/prompt.ts";
 import { createAgentRunner } from "./runner.ts";
 import type { AgentRunnerPorts } from "./runner.ts";
-import { eventsOf, fakeAdapters, filesOn, finished, lineLog } from "./testing/fake-run.ts";
+import { eventsOf, fakeAdapters, finished, lineLog, plainRuns } from "./testing/fake-run.ts";
 
 const LOCK = "p/.project-lock.json";
 const NOTES = "p/.app/handoff.md";
@@ -25,24 +25,14 @@ function setUp(
   const { log, lines } = lineLog();
   const fake = fakeAdapters(events);
   const runner = createAgentRunner({
-    adapters: fake.adapters,
+    ...plainRuns(fake.adapters, disk, log),
     project: { root: "p" },
-    appFolder: ".app",
     runId: () => "run-1",
-    pid: 7,
     checklistCommands: () => [
       ["npm", "test"],
       ["npm", "test"],
       ["a", "| b"],
     ],
-    memory: {
-      files: filesOn(disk),
-      processes: { isAlive: () => true },
-      clock: { now: () => 0 },
-      machineStartedAt: () => 0,
-      log,
-    },
-    log,
     ...ports,
   });
   return { ...fake, runner, disk, lines };
@@ -105,11 +95,16 @@ test("an instruction file in another encoding is left as it is", async () => {
   });
 });
 
+const ANSWER_RULES: string = expect.stringMatching(/^Answer rules/);
+
 test.each<[Partial<RunOptions>, readonly string[]]>([
   [{ verbatim: true }, []],
-  [{ access: "read-only" }, [QUESTION_LINE, DESCRIPTION_LINE]],
-  [{ provider: "codex", access: "read-only", runMode: "plan" }, [QUESTION_LINE, PLAN_LINE]],
-  [{ provider: "antigravity" }, []],
+  [{ access: "read-only" }, [ANSWER_RULES, QUESTION_LINE, DESCRIPTION_LINE]],
+  [
+    { provider: "codex", access: "read-only", runMode: "plan" },
+    [ANSWER_RULES, QUESTION_LINE, PLAN_LINE],
+  ],
+  [{ provider: "antigravity" }, [ANSWER_RULES]],
 ])("what a run is told by its tool: %j", async (options, lines) => {
   const { runner, started } = setUp();
   await eventsOf(runner.start({ ...chat, ...options }));

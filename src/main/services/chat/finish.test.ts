@@ -140,8 +140,8 @@ test.each<[string, TeamStateName, readonly string[]]>([
   }));
   await send("x");
   await idle(chat);
-  expect(started[0]!.options).toMatchObject({ access: "read-only" });
-  expect(started[0]!.runner.noTeam).toBeUndefined();
+  expect(started[0]!.order).toMatchObject({ access: "read-only" });
+  expect(started[0]!.part.noTeam).toBe(false);
   expect(savePoints).toEqual([]);
   expect(notices().map(({ type }) => type)).toEqual([...told, "busy"]);
 });
@@ -188,7 +188,7 @@ test("a copy task works in its own folder, whatever the team does, and is merged
   await idle(world.chat);
   const folder = `/copies/${taskId}`;
   expect(world.started).toMatchObject([
-    { options: { cwd: folder, access: "edit" }, runner: { copy: { folder } } },
+    { order: { cwd: folder, memoryRoot: world.project, access: "edit" }, part: { copy: true } },
   ]);
   expect([merged, savePoints.length]).toEqual([[taskId, 0], 2]);
 });

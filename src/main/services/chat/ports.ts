@@ -7,11 +7,12 @@ import type { AppEvent } from "@app/shared/ipc/events";
 import type { ProjectView } from "@app/shared/ipc/projects";
 import type { TeamRunView } from "@app/shared/ipc/team";
 import type { Logger } from "@app/shared/log";
-import type { RunHandle, RunOptions } from "@app/shared/runs/adapter";
+import type { RunHandle } from "@app/shared/runs/adapter";
 import type { RunStatus } from "@app/shared/runs/run-events";
 import type { TeamStateName } from "@app/shared/team/team-phase";
 import type { Messages } from "../../brand/messages.ts";
 import type { RunModes } from "../../headless/agents/run-modes.ts";
+import type { RunOrder } from "../../headless/agents/start-run.ts";
 import type { ChatGit } from "../../headless/git/chat-git.ts";
 import type { RulesStore } from "../projects/rules-store.ts";
 import type { TaskCopies } from "../tasks/copies-port.ts";
@@ -19,13 +20,6 @@ import type { TaskStore } from "../tasks/task-store.ts";
 import type { ChatHistory } from "../tasks/chat-history.ts";
 
 type Later<T> = T | Promise<T>;
-
-export interface ChatRunnerOptions extends ChatRunKind {
-  /** The folder of a task that works in a copy of the project. */
-  readonly copy?: { readonly folder: string };
-  /** Refuse the run rather than start it without a run mode. */
-  readonly modeRequired?: true;
-}
 
 /** Posts, for chats that write them. */
 export interface ChatPosts {
@@ -77,11 +71,11 @@ export interface ChatDeps {
   ensureRepo?(project: ProjectView): Promise<unknown>;
   readonly registry: Pick<ProfileRegistry, "checkRun" | "get">;
   readonly runModes?: RunModes;
-  runner(
-    project: ProjectView,
-    runId: () => string,
-    options: ChatRunnerOptions,
-  ): { start(options: RunOptions): RunHandle };
+  startRun(order: RunOrder): RunHandle;
+  /** What the AI of a chat is told about its part; null in the app's own chats. */
+  leadNote(run: ChatRunKind): string | null;
+  /** The app's rules for the AI of a chat, and the user's own for the project. */
+  rulesBlock(project: ProjectView): Promise<string>;
   /** The name of the app's own folder in a project. */
   readonly appFolder: string;
   git?(folder: string): ChatGit;

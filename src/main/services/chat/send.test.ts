@@ -79,13 +79,16 @@ test("the next message goes on with the conversation, in the folder where it beg
   }));
   await send("Kem");
   await idle(chat);
-  expect(started.map(({ options }) => options.resumeId)).toEqual([
+  expect(started.map(({ order }) => order.resumeId)).toEqual([
     undefined,
     "s1",
     undefined,
     undefined,
   ]);
-  expect(started[0]!.runner).toEqual({ internal: false, noTeam: true, modeRequired: true });
+  expect(started[0]).toMatchObject({
+    order: { modeRequired: true },
+    part: { internal: false, noTeam: true },
+  });
   expect((await history.read("p", id)).filter(({ type }) => type === "user")).toHaveLength(4);
 });
 
@@ -118,8 +121,8 @@ test("a message runs only in the mode that the user saw", async () => {
     const answer = await send("/compact", request);
     await idle(chat);
     const run = started[before];
-    expect(run ? run.options.runMode : answer, JSON.stringify(request)).toBe(expected);
-    if (run) expect(run.runner.modeRequired).toBe(request.command ? undefined : true);
+    expect(run ? run.order.runMode : answer, JSON.stringify(request)).toBe(expected);
+    if (run) expect(run.order.modeRequired).toBe(!request.command);
   }
   const set = { projectId: "p", taskId, profileId: "claude:a" };
   expect(await ask("chat.setRunMode", { ...set, leavePlan: true })).toEqual({
@@ -150,7 +153,7 @@ test("a message names only files that were attached", async () => {
   await send("Xem ảnh", { attachments: [ref] });
   await idle(chat);
   await send("/compact", { attachments: [ref], command: true });
-  expect(started.map(({ options }) => options.prompt)).toEqual([
+  expect(started.map(({ order }) => order.prompt)).toEqual([
     `Xem ảnh\n\nAttached files (paths in this project): ${ref}`,
     "/compact",
   ]);
@@ -231,8 +234,8 @@ test("the app's own chats have one place each, and no tasks", async () => {
   expect(await send("x", { ...guide, stage: 1 })).toEqual({ runId: "run-1" });
   expect(await send("x", { ...guide, stage: 2 })).toBe("chat.error.busy");
   expect(started[0]).toMatchObject({
-    options: { prompt: "1: x", access: "read-only" },
-    runner: { internal: true },
+    order: { prompt: "1: x", access: "read-only" },
+    part: { internal: true },
   });
   expect(await store.readAll()).toEqual({ readable: true, projects: {} });
   letGo();

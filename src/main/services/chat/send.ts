@@ -1,7 +1,7 @@
 import { randomBytes } from "node:crypto";
 import type { IpcHandler } from "@app/shared/ipc/channels";
 import type { ChatSendRequest } from "@app/shared/ipc/chat";
-import type { RunOptions } from "@app/shared/runs/adapter";
+import type { RunOrder } from "../../headless/agents/start-run.ts";
 import { profileFailure } from "../accounts/profile-failure.ts";
 import { checkAttachments } from "./attachments.ts";
 import { announceTask, sendNotice } from "./chat-run.ts";
@@ -11,7 +11,7 @@ import type { ChatSlot, LiveChats } from "./live-chats.ts";
 import { messageKind } from "./message-kind.ts";
 import type { MessageKind } from "./message-kind.ts";
 import { messagePrompt } from "./message-prompt.ts";
-import type { ChatDeps, ChatRunnerOptions } from "./ports.ts";
+import type { ChatDeps } from "./ports.ts";
 import { chatRefusal } from "./refusal.ts";
 import { followRun } from "./run-loop.ts";
 import { runModeFor } from "./run-mode.ts";
@@ -28,8 +28,7 @@ export const CHAT_TIMEOUT_MS = 30 * 60_000;
 /** A run with all that it needs: from here on nothing waits. */
 interface ReadyRun {
   readonly run: ChatRun;
-  readonly options: RunOptions;
-  readonly runnerOptions: ChatRunnerOptions;
+  readonly order: RunOrder;
   readonly notice: WorkFolder["notice"];
   readonly styleKnown?: boolean;
 }
@@ -100,30 +99,33 @@ export function createSend(deps: ChatDeps, live: LiveChats): IpcHandler<"chat.se
         before,
         writesPosts: instructions !== undefined,
       },
-      options: {
+      order: {
+        runId,
         provider,
         profileId,
         cwd: folder,
+        ...(isCopy && { memoryRoot: project.path }),
         prompt,
+        leadNote: deps.leadNote({
+          internal: kind.internal,
+          copy: isCopy,
+          noTeam: !deps.team,
+          statusNote,
+        }),
+        rulesBlock: () => deps.rulesBlock(project),
         role: "builder",
         access: readOnly ? "read-only" : "edit",
         timeoutMs: CHAT_TIMEOUT_MS,
         ...(session.resumeId !== undefined && { resumeId: session.resumeId }),
         ...(kind.command && { verbatim: true }),
         ...(mode && !heldByTeam && { runMode: mode.id }),
+        modeRequired: kind.hasRunMode,
         ...((model !== undefined || effort !== undefined) && {
           runChoice: {
             ...(model !== undefined && { model }),
             ...(effort !== undefined && { effort }),
           },
         }),
-      },
-      runnerOptions: {
-        internal: kind.internal,
-        ...(isCopy && { copy: { folder } }),
-        ...(!deps.team && { noTeam: true }),
-        ...(statusNote !== undefined && { statusNote }),
-        ...(kind.hasRunMode && { modeRequired: true }),
       },
       notice,
       ...(postStyle !== undefined && {
@@ -133,18 +135,18 @@ export function createSend(deps: ChatDeps, live: LiveChats): IpcHandler<"chat.se
   }
 
   function start(ready: ReadyRun, { postStyle }: ChatSendRequest): void {
-    const { run, options, runnerOptions, notice, styleKnown } = ready;
+    const { run, order, notice, styleKnown } = ready;
     const { id, slot, project, task } = run;
     live.refuseWhenClosing();
-    const handle = deps.runner(project, () => id, runnerOptions).start(options);
+    const handle = deps.startRun(order);
     slot.run = { id, handle, done: followRun(deps, live, run, handle) };
     log.info("chat_started", {
       projectId: project.id,
       runId: id,
-      provider: options.provider,
-      access: options.access,
-      resume: options.resumeId !== undefined,
-      runMode: options.runMode,
+      provider: order.provider,
+      access: order.access,
+      resume: order.resumeId !== undefined,
+      runMode: order.runMode,
       taskId: task?.id,
       styleId: styleKnown === false ? "unknown" : postStyle,
       styleKnown,

@@ -4,11 +4,22 @@
  * purpose: each keeps to what its reader understands.
  */
 import { BANNED_ARGUMENT, PATH_ESCAPE } from "@app/shared/runs/tool-facts";
+import type { RunStep } from "./run-steps.ts";
 
 const CHECKLIST_COMMAND = /^[A-Za-z0-9 ._\-:/\\=@+]+$/;
 
-/** No shell could read it as more than one command. For the runner, which hands the commands on. */
-export const isSafeCommand = (command: string): boolean => CHECKLIST_COMMAND.test(command);
+/**
+ * Lets a run that builds use the commands by which its work will be checked, given as argument lists:
+ * those that no shell could read as more than one command.
+ */
+export const allowChecks =
+  (commands: readonly (readonly string[])[]): RunStep =>
+  (options) => {
+    if (options.role !== "builder" || options.access !== "edit") return options;
+    const texts = commands.map((command) => command.join(" ").trim());
+    const safe = texts.filter((text) => CHECKLIST_COMMAND.test(text));
+    return { ...options, allowedCommands: [...new Set(safe)] };
+  };
 
 const SAFE_COMMAND = /^[A-Za-z0-9 ._:/=-]{1,100}$/;
 

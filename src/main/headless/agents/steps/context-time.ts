@@ -1,12 +1,16 @@
-import type { Adapter, RunHandle } from "@app/shared/runs/adapter";
-import type { RunEvent } from "@app/shared/runs/run-events";
-import { tapRunsOf } from "./run-steps.ts";
+import type { Adapter } from "@app/shared/runs/adapter";
+import { withSteps } from "./run-steps.ts";
+import type { RunStep } from "./run-steps.ts";
 
-/** The adapter, whose runs also tell when the model's context was how full. */
-export const tapContext = (adapter: Adapter, now: () => number = Date.now): Adapter =>
-  tapRunsOf(adapter, (run) => tapped(run, now));
+/** Has the run also tell when the model's context was how full. */
+export const timeContext =
+  (now: () => number = Date.now): RunStep =>
+  (options, run) => {
+    run.hear((event) =>
+      event.type === "context" ? { at: new Date(now()).toISOString(), ...event } : event,
+    );
+    return options;
+  };
 
-async function* tapped(run: RunHandle, now: () => number): AsyncGenerator<RunEvent> {
-  for await (const event of run)
-    yield event.type === "context" ? { at: new Date(now()).toISOString(), ...event } : event;
-}
+export const tapContext = (adapter: Adapter, now?: () => number): Adapter =>
+  withSteps(adapter, timeContext(now));

@@ -3,8 +3,9 @@ import { rename } from "node:fs/promises";
 import { setTimeout as pause } from "node:timers/promises";
 import type { FileStore } from "@app/core/files/file-store";
 import { isWholeBetween, parseRecord } from "@app/core/parsers/run-parser";
-import type { Adapter, RunHandle } from "@app/shared/runs/adapter";
-import { unstarted, wrapRun } from "./run-steps.ts";
+import type { Adapter } from "@app/shared/runs/adapter";
+import { withSteps } from "./run-steps.ts";
+import type { RunStep } from "./run-steps.ts";
 
 export interface MachineSlot {
   release(): Promise<void>;
@@ -98,23 +99,16 @@ export function createMachineSlots(deps: MachineSlotsDeps): MachineSlots {
   };
 }
 
-/** The adapter, whose runs wait for a slot before their tool starts. */
-export function withMachineSlots(adapter: Adapter, slots: MachineSlots): Adapter {
-  const slotted = (start: () => RunHandle): RunHandle =>
-    wrapRun(async function* (run) {
-      const slot = await slots.acquire(() => run.interrupted());
-      if (!slot) return yield unstarted("interrupted");
-      try {
-        if (run.interrupted()) return yield unstarted("interrupted");
-        yield* run.follow(start());
-      } finally {
-        // The run has ended as it has: a slot that cannot be freed now is free after the next start.
-        await slot.release().catch(() => {});
-      }
-    });
-  return {
-    ...adapter,
-    startRun: (options) => slotted(() => adapter.startRun(options)),
-    resume: (sessionId, options) => slotted(() => adapter.resume(sessionId, options)),
+/** Has a run of Antigravity wait until the computer can bear it. */
+export const waitForSlot =
+  (slots: MachineSlots): RunStep =>
+  async (options, run) => {
+    if (options.provider !== "antigravity") return options;
+    const slot = await slots.acquire(run.interrupted);
+    // The run has ended as it has: a slot that cannot be freed now is free after the next start.
+    run.atEnd(() => slot?.release().catch(() => {}));
+    return options;
   };
-}
+
+export const withMachineSlots = (adapter: Adapter, slots: MachineSlots): Adapter =>
+  withSteps(adapter, waitForSlot(slots));

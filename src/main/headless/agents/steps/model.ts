@@ -1,12 +1,12 @@
 import { ProfileError } from "@app/core/profiles/profile-error";
 import type { EventLog } from "@app/shared/log";
 import type { Profile } from "@app/shared/persisted/files/profiles";
-import type { Adapter, Adapters, RunHandle, RunOptions } from "@app/shared/runs/adapter";
+import type { Adapters } from "@app/shared/runs/adapter";
 import { MODEL_CLI_DEFAULT } from "@app/shared/runs/error-cards";
 import { isRunModelName } from "@app/shared/runs/model-labels";
 import type { RunEvent } from "@app/shared/runs/run-events";
-import { refusedRun, unstarted, wrapRun } from "./run-steps.ts";
-import type { WrappedRun } from "./run-steps.ts";
+import { interruptedRun, refusedRun, withSteps } from "./run-steps.ts";
+import type { RunStep } from "./run-steps.ts";
 
 export const INVALID_MODEL = "invalid_model";
 
@@ -23,68 +23,54 @@ export interface ModelRunPorts {
   readonly fallback?: (profile: Profile, model: string) => Promise<string | null>;
 }
 
-/** Gives every run the model that was chosen for it, or for its account. */
+/** Gives the run the model that was chosen for it, or for its account. */
+export const chooseModel =
+  (ports: ModelRunPorts): RunStep =>
+  async (options, run) => {
+    const { log } = ports;
+    const { profileId, runChoice, resumeId = "" } = options;
+    let profile: Profile;
+    try {
+      profile = await ports.profiles.get(profileId);
+    } catch (error) {
+      if (!(error instanceof ProfileError)) throw error;
+      return refusedRun(error.code, error.category, resumeId);
+    }
+
+    const override = runChoice?.model !== undefined;
+    const wanted = runChoice?.model ?? profile.model;
+    if (wanted !== undefined && !isRunModelName(wanted)) {
+      log.warn("headless.model_refused", { profileId, override });
+      return refusedRun(INVALID_MODEL, "unknown", resumeId);
+    }
+    const model = wanted === undefined ? null : await offeredModel(profile, wanted.trim(), ports);
+    const effort = await offeredEffort(profile, model, runChoice?.effort, ports);
+    if (run.interrupted()) return interruptedRun(resumeId);
+
+    log.info("headless.run_model", {
+      profileId,
+      model: model !== null,
+      override,
+      effort: effort !== undefined,
+    });
+    if (model === null)
+      run.hear((event) =>
+        event.type === "error" && event.category === "model_unavailable"
+          ? withToolModel(event, profile, ports)
+          : event,
+      );
+    const { model: _model, effort: _effort, runChoice: _choice, ...rest } = options;
+    return { ...rest, ...(model !== null && { model }), ...(effort !== undefined && { effort }) };
+  };
+
 export function withProfileModels(adapters: Adapters, ports: ModelRunPorts): Adapters {
-  const wrap = (adapter: Adapter): Adapter => ({
-    ...adapter,
-    startRun: (options) => modelRun(options, ports, (ready) => adapter.startRun(ready)),
-    resume: (sessionId, options) =>
-      modelRun({ ...options, resumeId: sessionId }, ports, (ready) =>
-        adapter.resume(sessionId, ready),
-      ),
-  });
   const { claude, codex, antigravity } = adapters;
-  return { claude: wrap(claude), codex: wrap(codex), antigravity: wrap(antigravity) };
-}
-
-const modelRun = (
-  options: RunOptions,
-  ports: ModelRunPorts,
-  start: (options: RunOptions) => RunHandle,
-): RunHandle => wrapRun((run) => steps(run, options, ports, start));
-
-async function* steps(
-  run: WrappedRun,
-  options: RunOptions,
-  ports: ModelRunPorts,
-  start: (options: RunOptions) => RunHandle,
-): AsyncGenerator<RunEvent> {
-  const { log } = ports;
-  const { profileId, runChoice, resumeId = "" } = options;
-  let profile: Profile;
-  try {
-    profile = await ports.profiles.get(profileId);
-  } catch (error) {
-    if (!(error instanceof ProfileError)) throw error;
-    return yield* refusedRun(error.code, error.category, resumeId);
-  }
-
-  const override = runChoice?.model !== undefined;
-  const wanted = runChoice?.model ?? profile.model;
-  if (wanted !== undefined && !isRunModelName(wanted)) {
-    log.warn("headless.model_refused", { profileId, override });
-    return yield* refusedRun(INVALID_MODEL, "unknown", resumeId);
-  }
-  const model = wanted === undefined ? null : await offeredModel(profile, wanted.trim(), ports);
-  const effort = await offeredEffort(profile, model, runChoice?.effort, ports);
-  if (run.interrupted()) return yield unstarted("interrupted", resumeId);
-
-  const { model: _model, effort: _effort, runChoice: _choice, ...rest } = options;
-  log.info("headless.run_model", {
-    profileId,
-    model: model !== null,
-    override,
-    effort: effort !== undefined,
-  });
-  const inner = start({
-    ...rest,
-    ...(model !== null && { model }),
-    ...(effort !== undefined && { effort }),
-  });
-  for await (const event of run.follow(inner))
-    yield event.type === "error" && event.category === "model_unavailable" && model === null
-      ? await withToolModel(event, profile, ports)
-      : event;
+  const step = chooseModel(ports);
+  return {
+    claude: withSteps(claude, step),
+    codex: withSteps(codex, step),
+    antigravity: withSteps(antigravity, step),
+  };
 }
 
 async function offeredModel(

@@ -1,14 +1,8 @@
 import type { SafetyPreset } from "@app/shared/ipc/settings";
 import type { EventLog } from "@app/shared/log";
-import type {
-  Adapter,
-  Adapters,
-  AgyApproval,
-  RunHandle,
-  RunOptions,
-} from "@app/shared/runs/adapter";
+import type { Adapters } from "@app/shared/runs/adapter";
 import { PLAN_UNAVAILABLE_DETAIL, RUN_MODE_UNAVAILABLE_DETAIL } from "@app/shared/runs/error-cards";
-import type { ProviderId, RunEvent } from "@app/shared/runs/run-events";
+import type { ProviderId } from "@app/shared/runs/run-events";
 import { findRunMode } from "@app/shared/runs/run-modes";
 import type { RunMode } from "@app/shared/runs/run-modes";
 import type { ApprovalBridge } from "../../../approval/bridge.ts";
@@ -16,8 +10,8 @@ import type { ApprovalRegistry } from "../../../approval/live-bridges.ts";
 import { errorCode } from "../../../log/error-code.ts";
 import { bridgeArgvMismatch } from "./bridge-args.ts";
 import { PresetError, presetArgs, presetCommands } from "./presets.ts";
-import { refusedRun, unstarted, wrapRun } from "./run-steps.ts";
-import type { WrappedRun } from "./run-steps.ts";
+import { refusedRun, withSteps } from "./run-steps.ts";
+import type { RunStep } from "./run-steps.ts";
 
 export interface BridgeRequest {
   readonly runId: string;
@@ -29,7 +23,7 @@ export interface BridgeRequest {
   readonly askAll: boolean;
 }
 
-export interface PresetDeps {
+export interface PermissionPorts {
   readonly preset: () => Promise<SafetyPreset>;
   readonly approvals: Pick<ApprovalRegistry, "add" | "remove">;
   /** Makes a bridge that is not started yet. */
@@ -37,149 +31,136 @@ export interface PresetDeps {
   /** The program that runs scripts and the approval script; null when either is missing. */
   readonly approvalScript: () => { readonly exe: string; readonly script: string } | null;
   /** Whether the installed Antigravity is one that we know to ask. */
-  readonly agyAsks?: () => Promise<boolean>;
+  readonly agyAsks: () => Promise<boolean>;
+  readonly log: EventLog;
+}
+
+/** The run that asks. */
+export interface AskingRun {
+  readonly runId: string;
+  /** The folder whose remembered rules count, when it is another than the run's own. */
+  readonly memoryRoot?: string;
   /** A Claude Code run that may edit must name its mode. */
   readonly modeRequired?: boolean;
-  readonly log: EventLog;
 }
 
 const BAD_ARGS = "bad_permission_args";
 const VERSION_MAX = 40;
 
 /**
- * Gives each run the permission arguments of the user's safety preset, and a bridge over which it asks,
+ * Gives the run the permission arguments of the user's safety preset, and a bridge over which it asks,
  * for as long as it lasts.
  */
+export const askPermission =
+  (ports: PermissionPorts, { runId, memoryRoot, modeRequired }: AskingRun): RunStep =>
+  async (options, run) => {
+    const { log } = ports;
+    const { provider, access, cwd, runMode } = options;
+    const edits = access === "edit";
+    const preset = await ports.preset();
+    const mode = findRunMode(provider, runMode);
+    if (provider === "claude" && edits && !mode && (modeRequired || runMode !== undefined)) {
+      log.warn("run_mode_unavailable", { provider, runMode: null });
+      return refusedRun(RUN_MODE_UNAVAILABLE_DETAIL);
+    }
+
+    const script = provider === "claude" && edits ? ports.approvalScript() : null;
+    if (provider === "claude" && edits && !script) log.warn("approval_unavailable", { provider });
+    const agyCanAsk = provider === "antigravity" && edits && !options.jsonSchemaPath;
+    const plan = script !== null && mode?.plan === true;
+    const request = {
+      runId,
+      cwd,
+      rulesRoot: memoryRoot ?? cwd,
+      plan,
+      askAll: asksAll(provider, mode),
+    };
+    const open = script || agyCanAsk ? await openBridge(ports, request) : null;
+    if (open) run.atEnd(open.close);
+
+    if (provider === "claude" && mode && !open) {
+      log.warn(
+        mode.plan ? "plan_unavailable" : "run_mode_unavailable",
+        mode.plan ? { provider } : { provider, runMode: mode.id },
+      );
+      return refusedRun(mode.plan ? PLAN_UNAVAILABLE_DETAIL : RUN_MODE_UNAVAILABLE_DETAIL);
+    }
+
+    const allowedCommands = presetCommands(preset, provider, access, options.allowedCommands ?? []);
+    const argsWith = (approvalArgs: readonly string[]) =>
+      presetArgs(preset, provider, access, { runMode, allowedCommands, approvalArgs });
+    const bridgeArgs = (): readonly string[] =>
+      open && script ? open.bridge.claudeArgs(script.exe, script.script) : [];
+    const permissionArgs = attemptArgs(() => argsWith(bridgeArgs()));
+    if (!permissionArgs) {
+      log.warn("preset_refused", { provider });
+      return refusedRun(BAD_ARGS);
+    }
+    if (provider === "claude" && mode) {
+      const producer = bridgeArgs();
+      const expected = attemptArgs(() => argsWith(producer));
+      const reason = expected
+        ? bridgeArgvMismatch(permissionArgs, producer, expected)
+        : "producer_refused";
+      if (reason !== null) {
+        log.warn("run_mode_fragment_mismatch", { provider, runMode: mode.id, reason });
+        return refusedRun(BAD_ARGS);
+      }
+    }
+    if (!open || provider !== "antigravity") return { ...options, permissionArgs };
+
+    const { pipe, token } = open.bridge;
+    if (await ports.agyAsks()) {
+      const agyApproval = { pipe, token, confirmVersion: ports.agyAsks };
+      return { ...options, permissionArgs, agyApproval };
+    }
+    // The tool then keeps to its own sandbox, and asks nobody.
+    await open.close();
+    return { ...options, permissionArgs };
+  };
+
+interface OpenBridge {
+  readonly bridge: ApprovalBridge;
+  /** Closes it once, however often it is asked to. */
+  readonly close: () => Promise<void>;
+}
+
+async function openBridge(
+  { approvals, newBridge, log }: PermissionPorts,
+  request: BridgeRequest,
+): Promise<OpenBridge | null> {
+  const bridge = newBridge(request);
+  try {
+    await bridge.start();
+  } catch (error) {
+    log.warn("approval_bridge_failed", { code: errorCode(error) });
+    await bridge.close().catch(() => undefined); // It never worked; there is nothing to give back.
+    return null;
+  }
+  approvals.add(bridge);
+  let closed: Promise<void> | null = null;
+  const close = (): Promise<void> => {
+    approvals.remove(bridge);
+    return bridge.close();
+  };
+  return { bridge, close: () => (closed ??= close()) };
+}
+
+export interface PresetDeps extends PermissionPorts, Pick<AskingRun, "modeRequired"> {}
+
 export function withPresets(
-  adapters: Adapters,
+  { claude, codex, antigravity }: Adapters,
   deps: PresetDeps,
   runId: () => string,
   memoryRoot?: string,
 ): Adapters {
-  const wrap = (provider: ProviderId): Adapter => {
-    const adapter = adapters[provider];
-    const guarded = (options: RunOptions, start: (options: RunOptions) => RunHandle): RunHandle =>
-      wrapRun((run) => steps(run, provider, options, start));
-    return {
-      detect: () => adapter.detect(),
-      version: () => adapter.version(),
-      authStatus: (profile) => adapter.authStatus(profile),
-      startRun: (options) => guarded(options, (ready) => adapter.startRun(ready)),
-      resume: (sessionId, options) => guarded(options, (ready) => adapter.resume(sessionId, ready)),
-    };
-  };
-  const { log } = deps;
-
-  async function startBridge(
-    options: RunOptions,
-    plan: boolean,
-    askAll: boolean,
-  ): Promise<ApprovalBridge | null> {
-    const { cwd } = options;
-    const rulesRoot = memoryRoot ?? cwd;
-    const bridge = deps.newBridge({ runId: runId(), cwd, rulesRoot, plan, askAll });
-    try {
-      await bridge.start();
-      deps.approvals.add(bridge);
-      return bridge;
-    } catch (error) {
-      log.warn("approval_bridge_failed", { code: errorCode(error) });
-      await bridge.close().catch(() => undefined); // It never worked; there is nothing to give back.
-      return null;
-    }
-  }
-
-  async function endBridge(bridge: ApprovalBridge): Promise<void> {
-    deps.approvals.remove(bridge);
-    await bridge.close();
-  }
-
-  async function* steps(
-    run: WrappedRun,
-    provider: ProviderId,
-    options: RunOptions,
-    start: (options: RunOptions) => RunHandle,
-  ): AsyncGenerator<RunEvent> {
-    const { access, runMode } = options;
-    const edits = access === "edit";
-    const preset = await deps.preset();
-    const mode = findRunMode(provider, runMode);
-    if (provider === "claude" && edits && !mode && (deps.modeRequired || runMode !== undefined)) {
-      log.warn("run_mode_unavailable", { provider, runMode: null });
-      return yield* refusedRun(RUN_MODE_UNAVAILABLE_DETAIL);
-    }
-
-    let bridge: ApprovalBridge | null = null;
-    try {
-      const script = provider === "claude" && edits ? deps.approvalScript() : null;
-      if (provider === "claude" && edits && !script) log.warn("approval_unavailable", { provider });
-      const agyCanAsk =
-        provider === "antigravity" && edits && !options.jsonSchemaPath && deps.agyAsks;
-      if (script || agyCanAsk)
-        bridge = await startBridge(
-          options,
-          script !== null && mode?.plan === true,
-          asksAll(provider, mode),
-        );
-
-      if (provider === "claude" && mode && !bridge) {
-        log.warn(
-          mode.plan ? "plan_unavailable" : "run_mode_unavailable",
-          mode.plan ? { provider } : { provider, runMode: mode.id },
-        );
-        return yield* refusedRun(mode.plan ? PLAN_UNAVAILABLE_DETAIL : RUN_MODE_UNAVAILABLE_DETAIL);
-      }
-
-      const allowedCommands = presetCommands(
-        preset,
-        provider,
-        access,
-        options.allowedCommands ?? [],
-      );
-      const argsWith = (approvalArgs: readonly string[]) =>
-        presetArgs(preset, provider, access, { runMode, allowedCommands, approvalArgs });
-      const bridgeArgs = (): readonly string[] =>
-        bridge && script ? bridge.claudeArgs(script.exe, script.script) : [];
-      const permissionArgs = attemptArgs(() => argsWith(bridgeArgs()));
-      if (!permissionArgs) {
-        log.warn("preset_refused", { provider });
-        return yield* refusedRun(BAD_ARGS);
-      }
-      if (provider === "claude" && mode) {
-        const producer = bridgeArgs();
-        const expected = attemptArgs(() => argsWith(producer));
-        const reason = expected
-          ? bridgeArgvMismatch(permissionArgs, producer, expected)
-          : "producer_refused";
-        if (reason !== null) {
-          log.warn("run_mode_fragment_mismatch", { provider, runMode: mode.id, reason });
-          return yield* refusedRun(BAD_ARGS);
-        }
-      }
-
-      let agyApproval: AgyApproval | null = null;
-      if (provider === "antigravity" && bridge && deps.agyAsks) {
-        if (await deps.agyAsks())
-          agyApproval = { pipe: bridge.pipe, token: bridge.token, confirmVersion: deps.agyAsks };
-        else {
-          // The tool then keeps to its own sandbox, and asks nobody.
-          const unused = bridge;
-          bridge = null;
-          await endBridge(unused);
-        }
-      }
-
-      if (run.interrupted()) return yield unstarted("interrupted");
-      yield* run.follow(start({ ...options, permissionArgs, ...(agyApproval && { agyApproval }) }));
-    } finally {
-      if (bridge) await endBridge(bridge);
-    }
-  }
-
+  const { modeRequired } = deps;
+  const step: RunStep = (options, run) =>
+    askPermission(deps, { runId: runId(), memoryRoot, modeRequired })(options, run);
   return {
-    claude: wrap("claude"),
-    codex: wrap("codex"),
-    antigravity: wrap("antigravity"),
+    claude: withSteps(claude, step),
+    codex: withSteps(codex, step),
+    antigravity: withSteps(antigravity, step),
   };
 }
 

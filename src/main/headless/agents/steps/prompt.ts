@@ -9,6 +9,7 @@ import type { RunOptions } from "@app/shared/runs/adapter";
 import { findRunMode } from "@app/shared/runs/run-modes";
 import { errorCode } from "../../../log/error-code.ts";
 import { errorName } from "../../../log/error-name.ts";
+import type { RunStep } from "./run-steps.ts";
 
 export const ASK_LINE =
   "If you need an answer from the user, ask it with the AskUserQuestion tool (short questions, 2 to 4 options each); if that tool is not available, write the question in your reply in plain words.";
@@ -19,32 +20,45 @@ export const PLAN_LINE =
 export const DESCRIPTION_LINE =
   "When you run a shell command, write its description in the user's language, in a few plain words a non-programmer understands, saying what the command is for.";
 
-export interface RunProject {
-  /** The folder that the run works in; for a copy, the copy's. */
-  readonly root: string;
-  /** The folder whose memory and instruction files count, when it is another one. */
-  readonly memoryRoot?: string;
-}
-
 type Text = string | Promise<string>;
 
-/** What a run is told besides its own request. */
-export interface PromptSources {
-  readonly project: RunProject;
+/** What the program tells every run. */
+export interface ProgramSources {
   readonly appFolder: string;
-  readonly files: FileStore;
-  readonly leadNote?: string;
+  readonly memory: { readonly files: FileStore };
   readonly companyBlock?: () => Text;
   readonly compassLine?: () => Text;
-  readonly rulesBlock?: () => Text;
-  readonly preamble?: { readonly language: string; readonly brandVoice: () => Text };
+  readonly preamble: { readonly language: string; readonly brandVoice: () => Text };
   readonly log: EventLog;
 }
 
+/** What one run is told of its own part. */
+export interface RunSources {
+  readonly leadNote?: string | null;
+  /** Only told along with a lead note. */
+  readonly rulesBlock?: () => Text;
+}
+
+interface Sources extends ProgramSources, RunSources {
+  readonly memoryRoot?: string;
+}
+
+/** Puts what the run has to know before its own request. */
+export const completePrompt =
+  (program: ProgramSources, own: RunSources & Pick<Sources, "memoryRoot">): RunStep =>
+  async (options) => ({ ...options, prompt: await withMemory(options, { ...program, ...own }) });
+
 /** The whole prompt of a run. A part that cannot be had is left out: it must not stop the run. */
-export async function withMemory(options: RunOptions, sources: PromptSources): Promise<string> {
+async function withMemory(options: RunOptions, sources: Sources): Promise<string> {
   if (options.verbatim) return options.prompt;
-  const { project, leadNote = "", log } = sources;
+  const {
+    appFolder,
+    log,
+    memory: { files },
+  } = sources;
+  const { cwd } = options;
+  const root = sources.memoryRoot ?? cwd;
+  const leadNote = sources.leadNote ?? "";
   const attempt = async (event: string, part: () => Text): Promise<string> => {
     try {
       return await part();
@@ -53,9 +67,8 @@ export async function withMemory(options: RunOptions, sources: PromptSources): P
       return "";
     }
   };
-  const root = project.memoryRoot ?? project.root;
   const memory = await attempt("headless.memory_block_failed", () =>
-    buildMemoryBlock({ root, appFolder: sources.appFolder }, sources),
+    buildMemoryBlock({ root, appFolder }, { files }),
   );
   const rules =
     leadNote && sources.rulesBlock
@@ -76,7 +89,7 @@ export async function withMemory(options: RunOptions, sources: PromptSources): P
     .concat(options.prompt)
     .join("\n\n");
   if (options.role === "builder") return prompt;
-  return relativeToProject(relativeToProject(prompt, project.root), root);
+  return relativeToProject(relativeToProject(prompt, cwd), root);
 }
 
 function toolLines({ provider, access, runMode }: RunOptions): readonly string[] {
@@ -88,10 +101,9 @@ function toolLines({ provider, access, runMode }: RunOptions): readonly string[]
   ];
 }
 
-async function preambleOf(options: RunOptions, sources: PromptSources): Promise<string> {
-  const { preamble, project, log } = sources;
-  if (!preamble) return "";
-  const root = project.memoryRoot ?? project.root;
+async function preambleOf(options: RunOptions, sources: Sources): Promise<string> {
+  const { preamble, memoryRoot, log } = sources;
+  const root = memoryRoot ?? options.cwd;
   let voice: string | null = null;
   try {
     voice = await preamble.brandVoice();
@@ -100,7 +112,7 @@ async function preambleOf(options: RunOptions, sources: PromptSources): Promise<
   }
   const projectRules = await readProjectRules(root, sources);
   // A voice that cannot be read now is not one that was taken back: the files keep theirs.
-  if (voice !== null && options.access === "edit" && project.memoryRoot === undefined)
+  if (voice !== null && options.access === "edit" && memoryRoot === undefined)
     await syncVoiceFiles(root, voice, sources);
   return buildPreamble({ language: preamble.language, brandVoice: voice ?? "", projectRules });
 }
@@ -108,7 +120,7 @@ async function preambleOf(options: RunOptions, sources: PromptSources): Promise<
 /** The first instruction file that says anything of its own. */
 async function readProjectRules(
   root: string,
-  { files, log }: Pick<PromptSources, "files" | "log">,
+  { memory: { files }, log }: ProgramSources,
 ): Promise<string> {
   for (const name of VOICE_FILES)
     try {
@@ -124,7 +136,7 @@ async function readProjectRules(
 async function syncVoiceFiles(
   root: string,
   voice: string,
-  { files, log }: Pick<PromptSources, "files" | "log">,
+  { memory: { files }, log }: ProgramSources,
 ): Promise<void> {
   for (const name of VOICE_FILES)
     try {

@@ -1,8 +1,9 @@
 import type { EventLog } from "@app/shared/log";
-import type { Adapter, RunHandle } from "@app/shared/runs/adapter";
+import type { Adapter } from "@app/shared/runs/adapter";
 import type { ProviderId, RunEvent } from "@app/shared/runs/run-events";
 import { errorName } from "../../../log/error-name.ts";
-import { tapRunsOf } from "./run-steps.ts";
+import { withSteps } from "./run-steps.ts";
+import type { RunStep } from "./run-steps.ts";
 
 export interface RunTapDeps {
   readonly quota: {
@@ -15,37 +16,32 @@ export interface RunTapDeps {
   readonly log: EventLog;
 }
 
-/** The adapter, whose runs also tell how much of the account's limits is used. */
-export function tapRuns(adapter: Adapter, provider: ProviderId, deps: RunTapDeps): Adapter {
-  return tapRunsOf(adapter, (run, profileId) => tapped(run, provider, profileId, deps));
-}
-
-async function* tapped(
-  run: RunHandle,
-  provider: ProviderId,
-  profileId: string,
-  { quota, folderOf, log }: RunTapDeps,
-): AsyncGenerator<RunEvent> {
-  const failed = (error: unknown): void =>
-    log.warn("quota_tap_failed", { profileId, name: errorName(error) });
-  let thread = "";
-  try {
-    for await (const event of run) {
-      if (event.type === "quota") {
-        quota.recordClaude(profileId, event).catch(failed);
-        continue;
-      }
+/** Keeps what the run tells of its account's limits. */
+export const recordUsage =
+  (provider: ProviderId, { quota, folderOf, log }: RunTapDeps): RunStep =>
+  (options, run) => {
+    const { profileId } = options;
+    const failed = (error: unknown): void =>
+      log.warn("quota_tap_failed", { profileId, name: errorName(error) });
+    let thread = "";
+    run.hear((event) => {
       if (event.type === "run_started") thread = event.sessionId;
-      yield event;
-    }
-  } finally {
+      if (event.type !== "quota") return event;
+      quota.recordClaude(profileId, event).catch(failed);
+      return null;
+    });
     // Codex tells its limits only in its own log of the thread, which is whole once the run has ended.
-    if (provider === "codex" && thread !== "")
+    run.atEnd(async () => {
+      if (provider !== "codex" || thread === "") return;
       try {
         const folder = await folderOf(profileId);
         if (folder) await quota.readCodexRollout(profileId, folder, thread);
       } catch (error) {
         failed(error);
       }
-  }
-}
+    });
+    return options;
+  };
+
+export const tapRuns = (adapter: Adapter, provider: ProviderId, deps: RunTapDeps): Adapter =>
+  withSteps(adapter, recordUsage(provider, deps));

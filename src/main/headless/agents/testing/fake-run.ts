@@ -1,6 +1,8 @@
 import type { FileStore } from "@app/core/files/file-store";
 import type { Adapter, Adapters, RunHandle, RunOptions } from "@app/shared/runs/adapter";
+import type { EventLog } from "@app/shared/log";
 import type { RunEvent, RunFinishedEvent } from "@app/shared/runs/run-events";
+import type { RunnerDeps } from "../start-run.ts";
 
 export const finished: RunFinishedEvent = {
   type: "run_finished",
@@ -59,6 +61,55 @@ export function filesOn(disk: Record<string, string>): FileStore {
     ensureDir: async () => {},
     isDirectory: async () => false,
   };
+}
+
+/** What a program without a company, accounts or approvals has for every run. */
+export function plainRuns(adapters: Adapters, disk: Record<string, string>, log: EventLog) {
+  return {
+    adapters,
+    appFolder: ".app",
+    memory: {
+      files: filesOn(disk),
+      processes: { isAlive: () => true },
+      clock: { now: () => 0 },
+      machineStartedAt: () => 0,
+      log,
+    },
+    preamble: { language: "Vietnamese", brandVoice: () => "" },
+    preset: async () => "balanced",
+    approvals: { add: () => {}, remove: () => {} },
+    newBridge: () => ({
+      token: "t",
+      pipe: "p",
+      start: async () => {},
+      answer: async () => false,
+      pending: () => [],
+      announcePending: () => {},
+      claudeArgs: () => [],
+      close: async () => {},
+    }),
+    approvalScript: () => null,
+    agyAsks: async () => false,
+    models: {
+      profiles: {
+        get: async (id) => ({ id, provider: "claude", label: id, mode: "login", createdAt: "" }),
+      },
+      log,
+      cliModel: async () => null,
+      supportedEfforts: async () => null,
+    },
+    usage: {
+      quota: { recordClaude: async () => {}, readCodexRollout: async () => {} },
+      folderOf: async () => null,
+      log,
+    },
+    slots: {
+      tryAcquire: async () => null,
+      acquire: async () => ({ release: async () => {} }),
+      clear: async () => {},
+    },
+    log,
+  } satisfies RunnerDeps;
 }
 
 /** A log that keeps one line for each event. */

@@ -3,8 +3,9 @@ import { join } from "node:path";
 import type { IpcChannel } from "@app/shared/ipc/channels";
 import { isAppEvent } from "@app/shared/ipc/events";
 import type { AppEvent } from "@app/shared/ipc/events";
-import type { RunOptions } from "@app/shared/runs/adapter";
+import type { ChatRunKind } from "@app/core/prompt/lead-note";
 import type { RunEvent, RunFinishedEvent } from "@app/shared/runs/run-events";
+import type { RunOrder } from "../../../headless/agents/start-run.ts";
 import type { ChatGit } from "../../../headless/git/chat-git.ts";
 import { dispatch } from "../../../ipc/frame.ts";
 import { createTaskStore } from "../../tasks/task-store.ts";
@@ -12,7 +13,7 @@ import { dataFolder } from "../../../persisted/testing/data-folder.ts";
 import { createChat } from "../chat.ts";
 import type { ChatDeps } from "../chat.ts";
 import { createChatHistory } from "../../tasks/chat-history.ts";
-import type { ChatRunnerOptions, ChatTasks } from "../ports.ts";
+import type { ChatTasks } from "../ports.ts";
 
 export const finished: RunFinishedEvent = {
   type: "run_finished",
@@ -42,7 +43,7 @@ export function scriptedGit(changes: Partial<ChatGit> = {}) {
 
 /** The chat with a run that tells these events, over a real store and history. */
 export async function scriptedChat(
-  events: readonly RunEvent[] | ((options: RunOptions) => AsyncIterable<RunEvent>),
+  events: readonly RunEvent[] | ((order: RunOrder) => AsyncIterable<RunEvent>),
   changes: (parts: {
     readonly data: string;
     readonly tasks: ChatTasks;
@@ -57,7 +58,8 @@ export async function scriptedChat(
   const store = createTaskStore({ file: join(data, "tasks.json"), log });
   const history = createChatHistory({ dir: join(data, "chats"), log });
   const emitted: AppEvent[] = [];
-  const started: { readonly options: RunOptions; readonly runner: ChatRunnerOptions }[] = [];
+  /** The runs that were ordered, each with what its AI would be told about its part. */
+  const started: { readonly order: RunOrder; readonly part: ChatRunKind }[] = [];
   let interrupts = 0;
   let ids = 0;
   const chat = createChat({
@@ -67,19 +69,19 @@ export async function scriptedChat(
       checkRun: async (id) => profileOf(id),
       get: async (id) => profileOf(id),
     },
-    runner: (_project, _runId, runner) => ({
-      start(options) {
-        started.push({ options, runner });
-        return {
-          async *[Symbol.asyncIterator]() {
-            yield* typeof events === "function" ? events(options) : events;
-          },
-          async interrupt() {
-            interrupts += 1;
-          },
-        };
-      },
-    }),
+    startRun(order) {
+      started.push({ order, part: JSON.parse(order.leadNote!) });
+      return {
+        async *[Symbol.asyncIterator]() {
+          yield* typeof events === "function" ? events(order) : events;
+        },
+        async interrupt() {
+          interrupts += 1;
+        },
+      };
+    },
+    leadNote: (part) => JSON.stringify(part),
+    rulesBlock: async () => "",
     appFolder: ".app",
     tasks: { store, history },
     emit: (event) => {
