@@ -9,7 +9,7 @@ import { Icon, type IconName } from "../kit/icon.tsx";
 import { Tabs } from "../kit/tabs.tsx";
 import { ErrorLine, LoadingLine } from "../kit/text.tsx";
 import { useIsOffered } from "../navigation/offered-routes.ts";
-import { TaskChat } from "./chat/task-chat.tsx";
+import { TaskChat } from "./chat/chat-view.tsx";
 import { getTasksModel } from "./tasks/tasks-model.ts";
 import { selectedTask, taskTitle } from "./tasks/tasks-state.ts";
 import { getSavePointsModel } from "./save-points/save-points-model.ts";

@@ -2,6 +2,7 @@ import type { ProviderId } from "@app/shared/runs/run-events";
 import type { PageBridge } from "../../foundation/page-bridge.ts";
 import { createStore } from "../../foundation/store.ts";
 import { getTasksModel } from "../tasks/tasks-model.ts";
+import { createTranscript } from "./card-writer.ts";
 import {
   INITIAL_CHAT_STATE,
   type AnswerCaption,
@@ -9,7 +10,6 @@ import {
   type RunProfile,
   type SentRequest,
 } from "./chat-state.ts";
-import { createTranscript } from "./transcript/transcript.ts";
 
 /** What is known of a run beside its progress. */
 export interface RunAbout {

@@ -1,12 +1,12 @@
 import { expect, test } from "vitest";
+import { formatUsd } from "../../kit/number-text.ts";
 import type { TranscriptCard } from "./chat-state.ts";
+import { insertMention, mentionQuery, slashMatches } from "./composer/suggestions.ts";
 import { mergeContextMeter } from "./run/context-reading.ts";
 import { errorCardActions, retryTextOf, sameErrorCount } from "./run/error-recovery.ts";
+import { stepLabel } from "./run/step-label.ts";
 import { parseFileLink } from "./transcript/file-link.ts";
 import { patchLines } from "./transcript/patch-lines.ts";
-import { stepLabel } from "./run/step-label.ts";
-import { insertMention, mentionQuery, slashMatches } from "./composer/suggestions.ts";
-import { formatUsd } from "./transcript/usage-cost.ts";
 
 test.each([
   ["./docs/plan.md#L10-L12", "", "docs/plan.md"],

@@ -11,7 +11,7 @@ import { createTranslator } from "../../foundation/translator.ts";
 import { accessibilityFaults, controlsBeyondTab } from "../../testing/page-checks.ts";
 import { renderPage } from "../../testing/render-page.tsx";
 import { getTasksModel } from "../tasks/tasks-model.ts";
-import { TaskChat } from "./task-chat.tsx";
+import { TaskChat } from "./chat-view.tsx";
 
 const t = createTranslator(REAL_MESSAGES.vi);
 const composer = () => page.getByRole("textbox", { name: t("ui.chat.composer") });

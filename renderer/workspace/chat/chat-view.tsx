@@ -1,6 +1,8 @@
-import type { ChatModel } from "./chat-model.ts";
+import { useModel } from "../../foundation/model.ts";
+import type { PageBridge } from "../../foundation/page-bridge.ts";
+import { getChatModel, type ChatModel } from "./chat-model.ts";
 import { Composer } from "./composer/composer.tsx";
-import type { FileLinks } from "./transcript/file-links.ts";
+import type { FileLinks } from "./transcript/file-link.ts";
 import { TranscriptView } from "./transcript/transcript-view.tsx";
 
 export interface ChatViewProps {
@@ -21,4 +23,19 @@ export function ChatView({ model, locale, planInPane, fileLinks }: ChatViewProps
       <Composer model={model} locale={locale} planInPane={planInPane} />
     </div>
   );
+}
+
+export interface TaskChatProps extends Omit<ChatViewProps, "model"> {
+  readonly bridge: PageBridge;
+  readonly projectId: string;
+  readonly taskId: string;
+}
+
+/** The chat of one task, loaded when it is shown. */
+export function TaskChat({ bridge, projectId, taskId, ...view }: TaskChatProps) {
+  const model = useModel(
+    () => getChatModel(bridge, projectId, taskId),
+    [bridge, projectId, taskId],
+  );
+  return <ChatView model={model} {...view} />;
 }

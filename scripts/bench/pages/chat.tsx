@@ -4,7 +4,7 @@ import type { RunEvent } from "@app/shared/runs/run-events";
 import { createFakeBridge } from "@app/renderer/dev-bridge/fake-bridge";
 import { shop } from "@app/renderer/dev-bridge/worlds/shop";
 import { Root } from "@app/renderer/shell/root.tsx";
-import { TaskChat } from "@app/renderer/workspace/chat/task-chat.tsx";
+import { TaskChat } from "@app/renderer/workspace/chat/chat-view.tsx";
 import "@app/renderer/styles/styles.css";
 import { createRoot } from "react-dom/client";
 

@@ -1,4 +1,5 @@
 import { memo } from "react";
+import { useFields } from "../../../foundation/store.ts";
 import { useT } from "../../../foundation/text.tsx";
 import { Button, IconButton } from "../../../kit/button.tsx";
 import { FileButton } from "../../../kit/file-button.tsx";
@@ -6,7 +7,6 @@ import type { ChatModel } from "../chat-model.ts";
 import { ContextCells } from "./context-cells.tsx";
 import { ModelPicker } from "./model-picker.tsx";
 import { RunModePicker } from "./run-mode-picker.tsx";
-import { useFields } from "../use-fields.ts";
 
 export interface ComposerToolbarProps {
   readonly model: ChatModel;

@@ -2,7 +2,7 @@ import type { ProfileView } from "@app/shared/ipc/accounts";
 import { BlockedByNote } from "../../../accounts/blocked-by-note.tsx";
 import { GooglePlanNotice } from "../../../accounts/google-plan-notice.tsx";
 import { needsGooglePlanConsent, profileLabel } from "../../../accounts/profile-facts.ts";
-import { useStore } from "../../../foundation/store.ts";
+import { useFields, useStore } from "../../../foundation/store.ts";
 import { useT } from "../../../foundation/text.tsx";
 import { IconButton } from "../../../kit/button.tsx";
 import { formatDateTime } from "../../../kit/date-time.ts";
@@ -10,13 +10,11 @@ import { ErrorLine } from "../../../kit/text.tsx";
 import { ApprovalArea } from "../../approvals/approval-area.tsx";
 import { firstPendingRequest } from "../../approvals/approvals-state.ts";
 import type { ChatModel } from "../chat-model.ts";
-import { chatPlanOf } from "./chat-plan.ts";
 import { switchableProfiles } from "../run/error-recovery.ts";
-import { MessageBox } from "./message-box.tsx";
-import { PlanCard } from "./plan-card.tsx";
-import { QueueList } from "./queue-list.tsx";
 import { ErrorAction } from "../run/run-error-card.tsx";
-import { useFields } from "../use-fields.ts";
+import { MessageBox } from "./message-box.tsx";
+import { chatPlanOf, PlanCard } from "./plan-card.tsx";
+import { QueueList } from "./queue-list.tsx";
 
 export interface ComposerProps {
   readonly model: ChatModel;

@@ -1,12 +1,14 @@
+import { useId, type KeyboardEvent, type ReactNode } from "react";
 import { useModel } from "../../../foundation/model.ts";
 import { useStore } from "../../../foundation/store.ts";
 import { useT } from "../../../foundation/text.tsx";
 import { formatElapsed } from "../../../foundation/working-indicator.tsx";
+import { IconButton } from "../../../kit/button.tsx";
+import type { DataProps } from "../../../kit/data-props.ts";
 import { Icon } from "../../../kit/icon.tsx";
 import { formatNumber } from "../../../kit/number-text.ts";
-import { createCacheTicker } from "./cache-ticker.ts";
 import type { ContextMeterValue } from "../run/context-reading.ts";
-import { TooltipBubble } from "./tooltip-bubble.tsx";
+import { createCacheTicker } from "./cache-ticker.ts";
 
 /** More than this much of its memory used, an AI soon forgets. */
 const WARN_PERCENT = 80;
@@ -114,5 +116,41 @@ export function PromptCacheCell({ end, active }: PromptCacheCellProps) {
         <Icon name={state === "live" ? "schedule" : "warn"} />
       )}
     </TooltipBubble>
+  );
+}
+
+export interface TooltipBubbleProps extends DataProps {
+  readonly name: string;
+  /** What it explains, while the pointer or the focus is on it. */
+  readonly bubble: ReactNode;
+  readonly className?: string;
+  readonly children: ReactNode;
+}
+
+/** A small reading that explains itself. */
+export function TooltipBubble({ name, bubble, className, children, ...data }: TooltipBubbleProps) {
+  const id = useId();
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== "Escape" || !(event.target instanceof HTMLElement)) return;
+    event.preventDefault();
+    event.target.blur();
+  };
+  return (
+    // oxlint-disable-next-line jsx-a11y/no-static-element-interactions
+    <span className="bubble-tip" onKeyDown={onKeyDown}>
+      <IconButton
+        {...data}
+        size="sm"
+        className={className}
+        title=""
+        aria-label={name}
+        aria-describedby={id}
+      >
+        {children}
+      </IconButton>
+      <span role="tooltip" id={id} className="tooltip">
+        {bubble}
+      </span>
+    </span>
   );
 }

@@ -6,7 +6,7 @@ import {
   type DragEvent,
   type KeyboardEvent,
 } from "react";
-import { useStore } from "../../../foundation/store.ts";
+import { useFields, useStore } from "../../../foundation/store.ts";
 import { useT } from "../../../foundation/text.tsx";
 import { IconButton } from "../../../kit/button.tsx";
 import { Pill } from "../../../kit/card.tsx";
@@ -17,7 +17,6 @@ import { composerDraftOf, type ChatModel } from "../chat-model.ts";
 import { composerKeyDown, handleComposerEnter } from "./composer-keys.ts";
 import { ComposerToolbar } from "./composer-toolbar.tsx";
 import { insertMention, mentionQuery, suggestionsFor, type Suggestions } from "./suggestions.ts";
-import { useFields } from "../use-fields.ts";
 
 export interface MessageBoxProps {
   readonly model: ChatModel;

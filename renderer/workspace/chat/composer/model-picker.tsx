@@ -2,6 +2,7 @@ import type { ProfileView } from "@app/shared/ipc/accounts";
 import { modelEntry, modelLabel } from "@app/shared/runs/model-labels";
 import { EFFORTS, type Effort } from "@app/shared/runs/run-events";
 import { profileLabel } from "../../../accounts/profile-facts.ts";
+import { useFields } from "../../../foundation/store.ts";
 import { useT } from "../../../foundation/text.tsx";
 import type { Translator } from "../../../foundation/translator.ts";
 import { Button } from "../../../kit/button.tsx";
@@ -24,7 +25,6 @@ import {
   selectableProfiles,
 } from "../../../accounts/profile-choice.ts";
 import { ProviderMark } from "../provider-mark.tsx";
-import { useFields } from "../use-fields.ts";
 
 /** An account in the list, with what speaks against it. */
 export function profileOptionLabel(

@@ -1,14 +1,30 @@
 import { useState } from "react";
 import { MarkdownView } from "../../../foundation/markdown/markdown-view.tsx";
+import { useFields } from "../../../foundation/store.ts";
 import { useT } from "../../../foundation/text.tsx";
 import { Button } from "../../../kit/button.tsx";
 import { Field } from "../../../kit/form.tsx";
 import { TextArea } from "../../../kit/text-fields.tsx";
+import type { ApprovalsState } from "../../approvals/approvals-state.ts";
 import type { ChatModel } from "../chat-model.ts";
-import type { ChatPlan } from "./chat-plan.ts";
-import { useFields } from "../use-fields.ts";
+import type { ChatState } from "../chat-state.ts";
 
 const NOTES_MAX = 500;
+
+/** A plan that waits for the user's word: asked about by a working AI, or left by a finished run. */
+export type ChatPlan =
+  | { readonly requestId: string; readonly text: string }
+  | { readonly runId: string; readonly text: string };
+
+export function chatPlanOf(
+  state: Pick<ChatState, "activeRunId" | "waiting" | "planReady">,
+  { items }: ApprovalsState,
+): ChatPlan | undefined {
+  const { activeRunId, waiting, planReady } = state;
+  if (activeRunId === undefined) return waiting ? undefined : planReady;
+  const asked = items.find((item) => item.runId === activeRunId && item.plan !== undefined);
+  return asked && { requestId: asked.requestId, text: asked.plan! };
+}
 
 export interface PlanCardProps {
   readonly plan: ChatPlan;

@@ -1,7 +1,7 @@
+import { useFields } from "../../../foundation/store.ts";
 import { useT } from "../../../foundation/text.tsx";
 import { Button, IconButton } from "../../../kit/button.tsx";
 import type { ChatModel } from "../chat-model.ts";
-import { useFields } from "../use-fields.ts";
 
 /** Messages that go out one after another, and what they wait for. */
 export function QueueList({ model }: { readonly model: ChatModel }) {

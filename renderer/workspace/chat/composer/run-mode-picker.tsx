@@ -1,12 +1,12 @@
 import type { ProviderId } from "@app/shared/runs/run-events";
 import { findRunMode, RUN_MODES, type RunMode } from "@app/shared/runs/run-modes";
+import { useFields } from "../../../foundation/store.ts";
 import { useT } from "../../../foundation/text.tsx";
 import { Button } from "../../../kit/button.tsx";
 import { moveInOptions } from "../../../kit/option-keys.ts";
 import { OptionList } from "../../../kit/option-list.tsx";
 import { Popover } from "../../../kit/popover.tsx";
 import type { ChatModel } from "../chat-model.ts";
-import { useFields } from "../use-fields.ts";
 
 export interface RunModePickerProps {
   readonly model: ChatModel;

@@ -6,7 +6,6 @@ import { isMergeRun, type ChatCore } from "../chat-core.ts";
 import type { AnswerCaption, CardContent, RunRecord, TranscriptCard } from "../chat-state.ts";
 import { mergeContextMeter } from "./context-reading.ts";
 import type { PythonOffer } from "./python-offer.ts";
-import { createRunBuffer } from "./run-buffer.ts";
 import { answerText, ended, withNote, withResult, withStep, withStepsOver } from "./run-record.ts";
 import { runProfileOf } from "./run-profile.ts";
 
@@ -213,5 +212,34 @@ export function createRunFollower(core: ChatCore, python: PythonOffer, onSuccess
     /** Whether only the history knows all of the run's last words. */
     lacksWords: (runId: string, event: RunEvent): boolean =>
       event.type === "run_finished" && joinedLate.has(runId),
+  };
+}
+
+const RUN_BUFFER_EVENTS = 200;
+const RUN_BUFFER_RUNS = 8;
+
+/**
+ * Events of runs that no chat has claimed yet: a run's first events may overtake the answer that
+ * names it.
+ */
+export function createRunBuffer() {
+  const runs = new Map<string, ChatRunEvent[]>();
+  return {
+    keep(event: ChatRunEvent): void {
+      let events = runs.get(event.runId);
+      if (!events) {
+        const [oldest] = runs.size < RUN_BUFFER_RUNS ? [] : runs.keys();
+        if (oldest !== undefined) runs.delete(oldest);
+        runs.set(event.runId, (events = []));
+      }
+      // Without its end, a run that is claimed late would never end.
+      if (events.length < RUN_BUFFER_EVENTS || event.event.type === "run_finished")
+        events.push(event);
+    },
+    take(runId: string): readonly ChatRunEvent[] {
+      const events = runs.get(runId) ?? [];
+      runs.delete(runId);
+      return events;
+    },
   };
 }

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { profileLabel } from "../../../accounts/profile-facts.ts";
+import { useFields } from "../../../foundation/store.ts";
 import { useT } from "../../../foundation/text.tsx";
 import { Button } from "../../../kit/button.tsx";
 import { Details } from "../../../kit/details.tsx";
@@ -17,7 +18,6 @@ import {
   switchableProfiles,
   type RecoveryStep,
 } from "./error-recovery.ts";
-import { useFields } from "../use-fields.ts";
 
 /** The guide's page of common problems, where the Windows sandbox of Codex is explained. */
 const CODEX_SANDBOX_GUIDE = "common-problems#codex-windows-sandbox";

@@ -1,13 +1,12 @@
 import { modelLabel } from "@app/shared/runs/model-labels";
 import { useCallback } from "react";
 import { MarkdownView } from "../../../foundation/markdown/markdown-view.tsx";
+import { useFields } from "../../../foundation/store.ts";
 import { useT } from "../../../foundation/text.tsx";
 import type { ChatModel } from "../chat-model.ts";
 import type { CardOf } from "../chat-state.ts";
-import { parseFileLink } from "./file-link.ts";
-import type { FileLinks } from "./file-links.ts";
 import { ProviderMark } from "../provider-mark.tsx";
-import { useFields } from "../use-fields.ts";
+import { parseFileLink, type FileLinks } from "./file-link.ts";
 
 export interface AssistantTextProps {
   readonly card: CardOf<"text">;

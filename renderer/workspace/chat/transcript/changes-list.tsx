@@ -6,8 +6,7 @@ import { Card } from "../../../kit/card.tsx";
 import { Text } from "../../../kit/text.tsx";
 import type { ChatModel } from "../chat-model.ts";
 import type { CardOf } from "../chat-state.ts";
-import { parseFileLink } from "./file-link.ts";
-import type { FileLinks } from "./file-links.ts";
+import { parseFileLink, type FileLinks } from "./file-link.ts";
 import { patchLines } from "./patch-lines.ts";
 
 export interface ChangesListProps {

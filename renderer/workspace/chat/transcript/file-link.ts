@@ -1,5 +1,13 @@
 import { FILE_OPEN_EXTS } from "@app/shared/ipc/files";
 
+/** Opens files of the project that a chat names, where the screen around it can. */
+export interface FileLinks {
+  /** Takes a path from the project's folder on. */
+  readonly show: (path: string) => void;
+  /** The project's folder. */
+  readonly root: string;
+}
+
 const LINK_MAX = 1_000;
 const LINE_ANCHOR = /#L?\d+(?:-L?\d+)?$/i;
 const LINE_NUMBER = /:\d+(?::\d+)?$/;

@@ -1,14 +1,13 @@
 import { memo, useEffect, useLayoutEffect, useRef, useState, type RefObject } from "react";
-import { useStore } from "../../../foundation/store.ts";
+import { useDerived, useFields, useStore } from "../../../foundation/store.ts";
 import { useT } from "../../../foundation/text.tsx";
 import { WorkingIndicator } from "../../../foundation/working-indicator.tsx";
 import { workingStep, type WorkingStep } from "../../../foundation/working-step.ts";
 import { Button } from "../../../kit/button.tsx";
 import { LoadingLine, Text } from "../../../kit/text.tsx";
-import { ChatCard, type ChatCardProps } from "./chat-card.tsx";
 import type { ChatModel } from "../chat-model.ts";
 import type { RunRecord, TranscriptCard } from "../chat-state.ts";
-import { useDerived, useFields } from "../use-fields.ts";
+import { ChatCard, type ChatCardProps } from "./chat-card.tsx";
 
 /** A long chat is drawn in parts of so many cards, each when somebody comes near it. */
 const PART_CARDS = 12;

@@ -1,11 +1,11 @@
-import type { Store } from "../../../foundation/store.ts";
+import type { Store } from "../../foundation/store.ts";
 import {
   NEW_RUN,
   type CardContent,
   type ChatState,
   type RunRecord,
   type TranscriptCard,
-} from "../chat-state.ts";
+} from "./chat-state.ts";
 
 interface Draft {
   cards?: TranscriptCard[];
