@@ -1,11 +1,7 @@
 import type { Store } from "../../foundation/store.ts";
-import {
-  NEW_RUN,
-  type CardContent,
-  type ChatState,
-  type RunRecord,
-  type TranscriptCard,
-} from "./chat-state.ts";
+import type { CardContent, TranscriptCard } from "./card-kinds.ts";
+import type { ChatState } from "./chat-state.ts";
+import { NEW_RUN, type RunRecord } from "./run/run-record.ts";
 
 interface Draft {
   cards?: TranscriptCard[];

@@ -2,14 +2,9 @@ import type { ProviderId } from "@app/shared/runs/run-events";
 import type { PageBridge } from "../../foundation/page-bridge.ts";
 import { createStore } from "../../foundation/store.ts";
 import { getTasksModel } from "../tasks/tasks-model.ts";
+import type { AnswerCaption, RunProfile } from "./card-kinds.ts";
 import { createTranscript } from "./card-writer.ts";
-import {
-  INITIAL_CHAT_STATE,
-  type AnswerCaption,
-  type ChatState,
-  type RunProfile,
-  type SentRequest,
-} from "./chat-state.ts";
+import { INITIAL_CHAT_STATE, type ChatState, type SentRequest } from "./chat-state.ts";
 
 /** What is known of a run beside its progress. */
 export interface RunAbout {

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { formatUsd } from "../../kit/number-text.ts";
-import type { TranscriptCard } from "./chat-state.ts";
+import type { TranscriptCard } from "./card-kinds.ts";
 import { insertMention, mentionQuery, slashMatches } from "./composer/suggestions.ts";
 import { mergeContextMeter } from "./run/context-reading.ts";
 import { errorCardActions, retryTextOf, sameErrorCount } from "./run/error-recovery.ts";

@@ -1,9 +1,10 @@
 import type { IpcData } from "@app/shared/ipc/channels";
 import type { Effort } from "@app/shared/runs/run-events";
-import { ipcErrorKey } from "../../../foundation/ipc-error-key.ts";
-import type { ChatCore } from "../chat-core.ts";
-import type { ChatState, TranscriptCard } from "../chat-state.ts";
 import { leadProfileId } from "../../../accounts/profile-choice.ts";
+import { ipcErrorKey } from "../../../foundation/ipc-error-key.ts";
+import type { TranscriptCard } from "../card-kinds.ts";
+import type { ChatCore } from "../chat-core.ts";
+import type { ChatState } from "../chat-state.ts";
 import type { RunModeSync } from "./run-mode-sync.ts";
 
 const tellsOfQuota = (card: TranscriptCard): boolean =>

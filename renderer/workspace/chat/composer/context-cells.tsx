@@ -119,7 +119,7 @@ export function PromptCacheCell({ end, active }: PromptCacheCellProps) {
   );
 }
 
-export interface TooltipBubbleProps extends DataProps {
+interface TooltipBubbleProps extends DataProps {
   readonly name: string;
   /** What it explains, while the pointer or the focus is on it. */
   readonly bubble: ReactNode;
@@ -128,7 +128,7 @@ export interface TooltipBubbleProps extends DataProps {
 }
 
 /** A small reading that explains itself. */
-export function TooltipBubble({ name, bubble, className, children, ...data }: TooltipBubbleProps) {
+function TooltipBubble({ name, bubble, className, children, ...data }: TooltipBubbleProps) {
   const id = useId();
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== "Escape" || !(event.target instanceof HTMLElement)) return;

@@ -1,6 +1,13 @@
 import type { ProfileView } from "@app/shared/ipc/accounts";
 import { modelEntry, modelLabel } from "@app/shared/runs/model-labels";
 import { EFFORTS, type Effort } from "@app/shared/runs/run-events";
+import {
+  modelChoicesOf,
+  profileEffort,
+  profileModel,
+  profileModelLabel,
+  selectableProfiles,
+} from "../../../accounts/profile-choice.ts";
 import { profileLabel } from "../../../accounts/profile-facts.ts";
 import { useFields } from "../../../foundation/store.ts";
 import { useT } from "../../../foundation/text.tsx";
@@ -17,13 +24,6 @@ import {
 import { Popover } from "../../../kit/popover.tsx";
 import { Select } from "../../../kit/select.tsx";
 import type { ChatModel } from "../chat-model.ts";
-import {
-  modelChoicesOf,
-  profileEffort,
-  profileModel,
-  profileModelLabel,
-  selectableProfiles,
-} from "../../../accounts/profile-choice.ts";
 import { ProviderMark } from "../provider-mark.tsx";
 
 /** An account in the list, with what speaks against it. */

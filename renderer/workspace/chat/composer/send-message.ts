@@ -4,13 +4,13 @@ import { longText } from "@app/shared/ipc/fields";
 import { profileNeedingConsent } from "../../../accounts/profile-facts.ts";
 import { ipcErrorKey } from "../../../foundation/ipc-error-key.ts";
 import type { Store } from "../../../foundation/store.ts";
-import type { TeamModel } from "../../team/team-model.ts";
 import { hasFreeRunSlot } from "../../tasks/tasks-state.ts";
+import type { TeamModel } from "../../team/team-model.ts";
 import { isMergeRun, type ChatCore } from "../chat-core.ts";
 import type { QueuedMessage, SentRequest, WaitingReason } from "../chat-state.ts";
 import type { RunFollower } from "../run/receive-events.ts";
-import type { RunModeSync } from "./run-mode-sync.ts";
 import { runProfileOf } from "../run/run-profile.ts";
+import type { RunModeSync } from "./run-mode-sync.ts";
 
 /** A message that finds no free place waits, for a turn or for the merge. */
 export type SendOutcome = "sent" | "stale" | "failed" | WaitingReason;

@@ -1,5 +1,5 @@
 import type { ProfileView } from "@app/shared/ipc/accounts";
-import type { CardOf, TranscriptCard } from "../chat-state.ts";
+import type { CardOf, TranscriptCard } from "../card-kinds.ts";
 
 export type RecoveryStep =
   | "openAccounts"

@@ -2,12 +2,20 @@ import { isReadablePlan } from "@app/shared/ipc/approvals";
 import type { ChatRunEvent } from "@app/shared/ipc/events";
 import type { ErrorEvent, RunEvent, RunStatus } from "@app/shared/runs/run-events";
 import { findRunMode } from "@app/shared/runs/run-modes";
+import type { AnswerCaption, CardContent, TranscriptCard } from "../card-kinds.ts";
 import { isMergeRun, type ChatCore } from "../chat-core.ts";
-import type { AnswerCaption, CardContent, RunRecord, TranscriptCard } from "../chat-state.ts";
 import { mergeContextMeter } from "./context-reading.ts";
 import type { PythonOffer } from "./python-offer.ts";
-import { answerText, ended, withNote, withResult, withStep, withStepsOver } from "./run-record.ts";
 import { runProfileOf } from "./run-profile.ts";
+import {
+  answerText,
+  ended,
+  withNote,
+  withResult,
+  withStep,
+  withStepsOver,
+  type RunRecord,
+} from "./run-record.ts";
 
 /** What a run left in its text for the program. */
 type Blocks = Pick<ChatRunEvent, "handoffBlock" | "postBlocks">;

@@ -5,11 +5,11 @@ import { useT } from "../../../foundation/text.tsx";
 import { Button } from "../../../kit/button.tsx";
 import { Details } from "../../../kit/details.tsx";
 import { focusModelMenu } from "../../../kit/model-menu.tsx";
+import { openAccounts, openGuide, openHealth } from "../../../navigation/open-buses.ts";
 import { DiagnosticsActions } from "../../../notices/diagnostics-actions.tsx";
 import { errorClass, errorSignature } from "../../../notices/error-signature.ts";
-import { openAccounts, openGuide, openHealth } from "../../../navigation/open-buses.ts";
+import type { CardOf } from "../card-kinds.ts";
 import type { ChatModel } from "../chat-model.ts";
-import type { CardOf } from "../chat-state.ts";
 import {
   errorCardActions,
   resendTextOf,

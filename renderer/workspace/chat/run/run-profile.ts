@@ -1,6 +1,6 @@
 import type { ProfileView } from "@app/shared/ipc/accounts";
 import { profileModel } from "../../../accounts/profile-choice.ts";
-import type { AnswerCaption, RunProfile } from "../chat-state.ts";
+import type { AnswerCaption, RunProfile } from "../card-kinds.ts";
 
 /** The account's part in a run: who writes, and whom an error card names. */
 export function runProfileOf(

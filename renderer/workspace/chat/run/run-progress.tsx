@@ -4,7 +4,7 @@ import type { Translator } from "../../../foundation/translator.ts";
 import { Card } from "../../../kit/card.tsx";
 import { Details } from "../../../kit/details.tsx";
 import { Icon } from "../../../kit/icon.tsx";
-import type { RunEntry, RunRecord, RunStep, StepState } from "../chat-state.ts";
+import type { RunEntry, RunRecord, RunStep, StepState } from "./run-record.ts";
 import { stepLabel, toolLine } from "./step-label.ts";
 
 /** While an AI works, so many of its last steps are in sight. */

@@ -1,5 +1,41 @@
-import type { ProviderId, RunEvent, RunStatus, ToolCallEvent } from "@app/shared/runs/run-events";
-import type { RunEntry, RunRecord, RunStep, StepState } from "../chat-state.ts";
+import type {
+  ProviderId,
+  RunEvent,
+  RunStatus,
+  TodoEvent,
+  ToolCallEvent,
+  ToolKind,
+} from "@app/shared/runs/run-events";
+
+export type StepState = "running" | "done" | "failed" | "stopped";
+
+export interface RunStep {
+  readonly type: "step";
+  readonly kind: ToolKind;
+  readonly target: string;
+  readonly description?: string;
+  readonly state: StepState;
+}
+
+/** What the AI wrote between two steps. */
+export interface RunNote {
+  readonly type: "note";
+  readonly text: string;
+}
+
+export type RunEntry = RunStep | RunNote;
+
+/** How one AI run goes. */
+export interface RunRecord {
+  readonly entries: readonly RunEntry[];
+  /** Written since the last step; it becomes a note, or the answer. */
+  readonly pending: string;
+  readonly provider?: ProviderId;
+  readonly todo?: TodoEvent["items"];
+  readonly ended?: RunStatus;
+}
+
+export const NEW_RUN: RunRecord = { entries: [], pending: "" };
 
 /** Steps part what an AI writes into notes and the answer. */
 export const isStep = ({ type }: RunEvent): boolean =>

@@ -3,8 +3,8 @@ import { useCallback } from "react";
 import { MarkdownView } from "../../../foundation/markdown/markdown-view.tsx";
 import { useFields } from "../../../foundation/store.ts";
 import { useT } from "../../../foundation/text.tsx";
+import type { CardOf } from "../card-kinds.ts";
 import type { ChatModel } from "../chat-model.ts";
-import type { CardOf } from "../chat-state.ts";
 import { ProviderMark } from "../provider-mark.tsx";
 import { parseFileLink, type FileLinks } from "./file-link.ts";
 

@@ -4,8 +4,8 @@ import { useT } from "../../../foundation/text.tsx";
 import { Button } from "../../../kit/button.tsx";
 import { Card } from "../../../kit/card.tsx";
 import { Text } from "../../../kit/text.tsx";
+import type { CardOf } from "../card-kinds.ts";
 import type { ChatModel } from "../chat-model.ts";
-import type { CardOf } from "../chat-state.ts";
 import { parseFileLink, type FileLinks } from "./file-link.ts";
 import { patchLines } from "./patch-lines.ts";
 

@@ -1,26 +1,20 @@
-import { errorCardKey } from "@app/shared/runs/error-cards";
 import { memo } from "react";
-import { BlockedByNote } from "../../../accounts/blocked-by-note.tsx";
-import { firstBlocker, profileLabel } from "../../../accounts/profile-facts.ts";
-import { useDerived, useFields, useStore } from "../../../foundation/store.ts";
+import { useDerived } from "../../../foundation/store.ts";
 import { useT } from "../../../foundation/text.tsx";
-import { Card } from "../../../kit/card.tsx";
-import { formatDateTime } from "../../../kit/date-time.ts";
-import { Details } from "../../../kit/details.tsx";
-import { formatNumber, formatUsd } from "../../../kit/number-text.ts";
 import { Text } from "../../../kit/text.tsx";
 import { PythonInstallCard } from "../../../setup/python-install-card.tsx";
+import { TeamRunCard } from "../../team/team-run-card.tsx";
+import type { TranscriptCard } from "../card-kinds.ts";
 import type { ChatModel } from "../chat-model.ts";
-import type { CardOf, TranscriptCard } from "../chat-state.ts";
-import { RunErrorCard } from "../run/run-error-card.tsx";
 import { RunProgress } from "../run/run-progress.tsx";
 import { AssistantText } from "./assistant-text.tsx";
 import { ChangesList } from "./changes-list.tsx";
 import type { FileLinks } from "./file-link.ts";
-import { LeakNotice, MergeLine, RuleNotice, teamNotStartedKey } from "./notice-cards.tsx";
+import { MergeLine, Notice, RuleNotice } from "./notice-cards.tsx";
+import { RateLimited, RunError, Usage } from "./run-cards.tsx";
 
-export interface ChatCardProps<C extends TranscriptCard = TranscriptCard> {
-  readonly card: C;
+export interface ChatCardProps {
+  readonly card: TranscriptCard;
   readonly model: ChatModel;
   readonly locale: string;
   readonly fileLinks?: FileLinks;
@@ -73,7 +67,7 @@ export const ChatCard = memo(function ChatCard(props: ChatCardProps) {
     case "mergeFailed":
       return <MergeLine card={card} />;
     case "team":
-      return <TeamState teamRunId={card.teamRunId} model={model} />;
+      return <TeamRunCard team={model.team} teamRunId={card.teamRunId} />;
     case "teamQuestion":
       return (
         <div className="bubble bubble-start" data-team-question={card.teamRunId}>
@@ -99,111 +93,4 @@ export const ChatCard = memo(function ChatCard(props: ChatCardProps) {
 function Progress({ runId, model }: { readonly runId: string; readonly model: ChatModel }) {
   const run = useDerived(model.store, ({ runs }) => runs.get(runId));
   return run ? <RunProgress run={run} /> : null;
-}
-
-function RunError({ card, model }: Pick<ChatCardProps<CardOf<"error">>, "card" | "model">) {
-  const t = useT();
-  const { profiles, profileId } = useFields(model.store, "profiles", "profileId");
-  const { key, params } = errorCardKey(card, card.mode);
-  const profile = card.profile && profileLabel({ label: card.profile }, t);
-  const blocker =
-    card.detail === "profile_duplicate" && profileId !== undefined
-      ? firstBlocker(profiles, [profileId])
-      : undefined;
-  return (
-    <Card tone="error" compact className="stack-close">
-      <p role="alert">{t(key, { ...params, ...(profile && { profile }) })}</p>
-      <BlockedByNote profiles={profiles} by={blocker} />
-      <RunErrorCard card={card} model={model} />
-    </Card>
-  );
-}
-
-function RateLimited({ card, model, locale }: ChatCardProps<CardOf<"rateLimited">>) {
-  // The error that ends such a run says the same, with more ways on.
-  const isToldAgain = useDerived(model.store, ({ cards }) =>
-    cards.some(
-      (other) => other.kind === "error" && other.category === "quota" && other.runId === card.runId,
-    ),
-  );
-  if (isToldAgain) return null;
-  return (
-    <Card tone="notice" compact className="stack-close">
-      {card.resetAt ? (
-        <Text
-          textKey="ui.chat.rateLimitedUntil"
-          vars={{ time: formatDateTime(card.resetAt, locale) }}
-        />
-      ) : (
-        <Text textKey="ui.chat.rateLimited" />
-      )}
-      <Text textKey="ui.chat.rateLimitedHint" caption />
-      <RunErrorCard card={card} model={model} />
-    </Card>
-  );
-}
-
-function Usage({ card, locale }: Pick<ChatCardProps<CardOf<"usage">>, "card" | "locale">) {
-  const t = useT();
-  const { inTok, outTok, cost } = card;
-  const number = (value: number) => formatNumber(value, locale);
-  return (
-    <Details className="chat-usage">
-      <p>{t("ui.chat.usage", { input: number(inTok), output: number(outTok) })}</p>
-      {cost && "usd" in cost && <p>{t("ui.chat.cost", { cost: formatUsd(cost.usd, locale) })}</p>}
-      {cost && "unknown" in cost && (
-        <p>
-          {cost.model
-            ? t("ui.chat.costUnknown", { model: cost.model })
-            : t("ui.chat.costUnknownNoModel")}
-        </p>
-      )}
-    </Details>
-  );
-}
-
-function Notice({ card, model }: Pick<ChatCardProps<CardOf<"notice">>, "card" | "model">) {
-  const t = useT();
-  const { profiles } = useFields(model.store, "profiles");
-  switch (card.notice) {
-    case "leak":
-      return <LeakNotice model={model} head={card.head} />;
-    case "teamRefused":
-      return (
-        <Card tone="error" compact className="stack-close">
-          <p role="alert" data-team-not-started>
-            {t(teamNotStartedKey(card.key))}
-          </p>
-          <BlockedByNote profiles={profiles} by={card.blockedBy} />
-        </Card>
-      );
-    case "busy":
-    case "savePointFailed":
-      return (
-        <Card tone="error" compact>
-          <p role="alert">
-            {t(card.notice === "busy" ? "ui.chat.team.busy" : "ui.chat.savePointFailed")}
-          </p>
-        </Card>
-      );
-  }
-}
-
-/** How a team's run stands. A run from long ago that nobody knows any more has nothing to say. */
-function TeamState({
-  teamRunId,
-  model,
-}: {
-  readonly teamRunId: string;
-  readonly model: ChatModel;
-}) {
-  const run = useStore(model.team.store).runs.get(teamRunId);
-  if (!run) return null;
-  return (
-    <div data-team-run={teamRunId}>
-      <Card compact>
-        <Text textKey={`ui.team.state.${run.phase}`} />
-      </Card>
-    </div>
-  );
 }

@@ -1,8 +1,8 @@
 import type { ChatRecord } from "@app/shared/ipc/chat-records";
 import { isMergeRun, type ChatCore } from "../chat-core.ts";
-import type { ChatNotices } from "./notices.ts";
 import type { RunFollower } from "../run/receive-events.ts";
 import { runProfileOf } from "../run/run-profile.ts";
+import type { ChatNotices } from "./notices.ts";
 
 type UserRecord = Extract<ChatRecord, { readonly type: "user" }>;
 

@@ -3,11 +3,11 @@ import type { ChatEvent, ChatRunEvent, EventEnvelope } from "@app/shared/ipc/eve
 import { ipcErrorKey } from "../../../foundation/ipc-error-key.ts";
 import { projectTasks } from "../../tasks/tasks-state.ts";
 import type { ChatCore } from "../chat-core.ts";
-import type { ChatNotices } from "./notices.ts";
-import { isStep } from "../run/run-record.ts";
-import { createHistoryReplay } from "./history-replay.ts";
-import { heldCount, isHeldNotice, type Heard } from "./history-overlap.ts";
 import type { RunFollower } from "../run/receive-events.ts";
+import { isStep } from "../run/run-record.ts";
+import { heldCount, isHeldNotice, type Heard } from "./history-overlap.ts";
+import { createHistoryReplay } from "./history-replay.ts";
+import type { ChatNotices } from "./notices.ts";
 
 type RecordOf<T extends ChatRecord["type"]> = Extract<ChatRecord, { readonly type: T }>;
 

@@ -1,4 +1,5 @@
-import { useStore } from "../../../foundation/store.ts";
+import { BlockedByNote } from "../../../accounts/blocked-by-note.tsx";
+import { useFields, useStore } from "../../../foundation/store.ts";
 import { useT } from "../../../foundation/text.tsx";
 import { Button } from "../../../kit/button.tsx";
 import { Card } from "../../../kit/card.tsx";
@@ -6,8 +7,8 @@ import { ConfirmBox } from "../../../kit/confirm-box.tsx";
 import { Details } from "../../../kit/details.tsx";
 import { Icon } from "../../../kit/icon.tsx";
 import { CardTitle, Text } from "../../../kit/text.tsx";
+import type { CardOf } from "../card-kinds.ts";
 import type { ChatModel } from "../chat-model.ts";
-import type { CardOf } from "../chat-state.ts";
 
 const RULE_ERROR_KEYS: Readonly<Partial<Record<string, string>>> = {
   RULE_BAD_TEXT: "badText",
@@ -41,11 +42,11 @@ const TEAM_NOT_STARTED_KEYS: Readonly<Partial<Record<string, string>>> = {
   "team.error.noChecker": "noChecker",
 };
 
-export const teamNotStartedKey = (key: string): string =>
+const teamNotStartedKey = (key: string): string =>
   `ui.chat.team.notStarted.${TEAM_NOT_STARTED_KEYS[key] ?? "other"}`;
 
 /** A run that was only to read has changed files; the way back is offered. */
-export function LeakNotice({ model, head }: { readonly model: ChatModel; readonly head?: string }) {
+function LeakNotice({ model, head }: { readonly model: ChatModel; readonly head?: string }) {
   const t = useT();
   const { confirming, restoring, restoredBranch } = useStore(model.savePoints.store);
   return (
@@ -104,6 +105,39 @@ export function MergeLine({
           {card.files.length > 0 && (
             <Details labelKey="ui.tasks.merge.files">{card.files.join(", ")}</Details>
           )}
+        </Card>
+      );
+  }
+}
+
+interface NoticeProps {
+  readonly card: CardOf<"notice">;
+  readonly model: ChatModel;
+}
+
+/** Something happened beside the conversation. */
+export function Notice({ card, model }: NoticeProps) {
+  const t = useT();
+  const { profiles } = useFields(model.store, "profiles");
+  switch (card.notice) {
+    case "leak":
+      return <LeakNotice model={model} head={card.head} />;
+    case "teamRefused":
+      return (
+        <Card tone="error" compact className="stack-close">
+          <p role="alert" data-team-not-started>
+            {t(teamNotStartedKey(card.key))}
+          </p>
+          <BlockedByNote profiles={profiles} by={card.blockedBy} />
+        </Card>
+      );
+    case "busy":
+    case "savePointFailed":
+      return (
+        <Card tone="error" compact>
+          <p role="alert">
+            {t(card.notice === "busy" ? "ui.chat.team.busy" : "ui.chat.savePointFailed")}
+          </p>
         </Card>
       );
   }

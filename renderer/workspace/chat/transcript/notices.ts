@@ -1,7 +1,7 @@
 import type { ChatNotice } from "@app/shared/ipc/chat-records";
 import type { TeamModel } from "../../team/team-model.ts";
+import type { CardContent } from "../card-kinds.ts";
 import type { ChatCore } from "../chat-core.ts";
-import type { CardContent } from "../chat-state.ts";
 import type { RunFollower } from "../run/receive-events.ts";
 import type { TeamFollower } from "./team-follower.ts";
 
@@ -35,7 +35,7 @@ export function createChatNotices(
 }
 
 /** What a notice puts into the transcript; nothing for one that only changes the chat's state. */
-export function noticeCard(notice: ChatNotice): CardContent | undefined {
+function noticeCard(notice: ChatNotice): CardContent | undefined {
   switch (notice.type) {
     case "readOnly":
     case "teamStarted":

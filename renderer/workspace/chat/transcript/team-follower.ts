@@ -1,6 +1,6 @@
+import { isMainTask, projectTasks } from "../../tasks/tasks-state.ts";
 import type { TeamModel } from "../../team/team-model.ts";
 import { holdsProject, plannerChannel } from "../../team/team-run.ts";
-import { isMainTask, projectTasks } from "../../tasks/tasks-state.ts";
 import type { ChatCore } from "../chat-core.ts";
 
 export type TeamFollower = ReturnType<typeof createTeamFollower>;

@@ -5,8 +5,9 @@ import { WorkingIndicator } from "../../../foundation/working-indicator.tsx";
 import { workingStep, type WorkingStep } from "../../../foundation/working-step.ts";
 import { Button } from "../../../kit/button.tsx";
 import { LoadingLine, Text } from "../../../kit/text.tsx";
+import type { TranscriptCard } from "../card-kinds.ts";
 import type { ChatModel } from "../chat-model.ts";
-import type { RunRecord, TranscriptCard } from "../chat-state.ts";
+import type { RunRecord } from "../run/run-record.ts";
 import { ChatCard, type ChatCardProps } from "./chat-card.tsx";
 
 /** A long chat is drawn in parts of so many cards, each when somebody comes near it. */
