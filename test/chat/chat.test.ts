@@ -10,7 +10,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { expect, onTestFinished, test } from "vitest";
-import { inGitQueue } from "@app/main/services/projects/folder-queue";
+import { inGitQueue } from "@app/main/headless/git/git-queue";
 import { isPidAlive } from "@app/platform/process-probe";
 import { git } from "../projects/git-folder.ts";
 import { childProgram, ended, nextMessage } from "../storage/child-program.ts";

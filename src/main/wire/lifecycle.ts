@@ -1,4 +1,5 @@
-import { cleanupHiddenLoose, gitAtRest } from "../services/projects/folder-queue.ts";
+import { gitAtRest } from "../headless/git/git-queue.ts";
+import { cleanupHiddenLoose } from "../services/projects/folder-queue.ts";
 import type { BusyCounts } from "../shutdown/quit-question.ts";
 import type { Accounts } from "./accounts.ts";
 import type { Approvals } from "./approvals.ts";

@@ -1,6 +1,7 @@
 import { GitError } from "@app/core/git/vcs-port";
 import type { PlatformPort } from "@app/platform/port";
 import { execCollect } from "@app/platform/process-runs";
+import { describeError } from "../../log/describe-error.ts";
 
 export type GitPlatform = Pick<PlatformPort, "resolveCli" | "spawn">;
 
@@ -34,4 +35,11 @@ export function gitIn(
 function commandOf(args: readonly string[]): string {
   const at = args.findIndex((arg, index) => !arg.startsWith("-") && args[index - 1] !== "-c");
   return args[at] ?? "";
+}
+
+/** Why work with git failed, as the log may say it: other errors than git's may name a path. */
+export function gitFailure(error: unknown): string {
+  if (error instanceof GitError) return error.message;
+  const { code, message } = describeError(error);
+  return code ?? message;
 }

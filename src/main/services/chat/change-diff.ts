@@ -1,7 +1,7 @@
 import { insideRelative, isEnvFile } from "@app/core/files/project-paths";
 import { cutUnits } from "@app/shared/cut-text";
 import type { IpcRequest } from "@app/shared/ipc/channels";
-import { gitFailure } from "./git-failure.ts";
+import { gitFailure } from "../../headless/git/run-git.ts";
 import type { ChatDeps } from "./ports.ts";
 import { badRequest, chatRefusal } from "./refusal.ts";
 

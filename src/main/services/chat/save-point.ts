@@ -1,6 +1,6 @@
 import type { ChatGit } from "../../headless/git/chat-git.ts";
-import { inGitQueue } from "../projects/folder-queue.ts";
-import { gitFailure } from "./git-failure.ts";
+import { inGitQueue } from "../../headless/git/git-queue.ts";
+import { gitFailure } from "../../headless/git/run-git.ts";
 import type { ChatDeps } from "./ports.ts";
 
 export type SavePoint =

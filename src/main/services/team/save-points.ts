@@ -9,7 +9,7 @@ import type { SavePoint } from "@app/shared/ipc/team";
 import type { Logger } from "@app/shared/log";
 import type { GitPlatform } from "../../headless/git/run-git.ts";
 import { createGitVcs } from "../../headless/git/vcs.ts";
-import { inGitQueue } from "../projects/folder-queue.ts";
+import { inGitQueue } from "../../headless/git/git-queue.ts";
 import type { ProjectRepo } from "../../headless/git/project-repo.ts";
 import type { ProjectsService } from "../projects/projects.ts";
 
