@@ -1,3 +1,5 @@
+import { lstatSync } from "node:fs";
+import { join } from "node:path";
 import { isDeviceName } from "../../headless/files/path-segment.ts";
 
 const MAX_LENGTH = 60;
@@ -18,4 +20,11 @@ export function projectFolderName(title: string, isTaken: (name: string) => bool
   let number = 2;
   while (isTaken(`${name}-${number}`)) number++;
   return `${name}-${number}`;
+}
+
+/** The path of a folder that does not exist yet, named after the title. */
+export function freeFolder(parent: string, title: string): string {
+  const isTaken = (name: string) =>
+    lstatSync(join(parent, name), { throwIfNoEntry: false }) !== undefined;
+  return join(parent, projectFolderName(title, isTaken));
 }

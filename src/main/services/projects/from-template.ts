@@ -5,7 +5,7 @@ import type { IpcRequest } from "@app/shared/ipc/channels";
 import type { ProjectView } from "@app/shared/ipc/projects";
 import { gitIn } from "../../headless/git/run-git.ts";
 import { jsonText, writeTextAtomic } from "../../headless/files/atomic-write.ts";
-import { freeFolder } from "./free-folder.ts";
+import { freeFolder } from "./folder-name.ts";
 import type { ProjectsDeps } from "./ports.ts";
 import type { ProjectRepo } from "../../headless/git/project-repo.ts";
 import { refusal, unsafeRoot } from "./refusal.ts";
@@ -13,10 +13,10 @@ import type { ProjectRegistry } from "./project-list.ts";
 import { validAnswers } from "./template-answers.ts";
 import type { TemplateAnswers } from "./template-answers.ts";
 import { projectValues, readTemplateContent, shopValues } from "./template-content.ts";
+import type { ShopSite } from "./template-content.ts";
 import { copyTemplate } from "./template-files.ts";
 import { SHOP_FIELDS, readTemplates } from "./template-list.ts";
 import type { TemplateEntry } from "./template-list.ts";
-import type { ShopSite } from "./vietqr.ts";
 
 const GIT_TIMEOUT_MS = 60_000;
 const TEMPLATE_ID = /^[a-z0-9-]{1,60}$/;
@@ -36,7 +36,7 @@ async function pythonFor(
   deps: Pick<ProjectsDeps, "pythonOk">,
   entry: TemplateEntry | undefined,
 ): Promise<"ok" | "missing"> {
-  if (!entry?.needsPython || !deps.pythonOk) return "ok";
+  if (!entry?.needsPython) return "ok";
   return (await deps.pythonOk()) ? "ok" : "missing";
 }
 

@@ -7,7 +7,7 @@ import { swallow } from "../../log/describe-error.ts";
 import { sameFolder } from "../../headless/files/same-folder.ts";
 import { envNamesOf } from "./env-import.ts";
 import { isBigFolder } from "./folder-size.ts";
-import { freeFolder } from "./free-folder.ts";
+import { freeFolder } from "./folder-name.ts";
 import type { ProjectsDeps } from "./ports.ts";
 import type { ProjectRepo, RepoState } from "../../headless/git/project-repo.ts";
 import { refusal, unsafeRoot } from "./refusal.ts";

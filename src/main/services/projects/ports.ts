@@ -20,10 +20,10 @@ export interface ProjectsDeps {
   /** Answers null when the user picked none. */
   readonly picker: { pickFolder(): Promise<string | null> };
   readonly files: FileStore;
-  pythonOk?(): Promise<boolean>;
+  pythonOk(): Promise<boolean>;
   /** The texts of that language, by key. */
   readonly messages: (key: string) => string;
-  readonly cleanup?: CleanupPort;
+  readonly cleanup: CleanupPort;
   readonly log: Logger;
   readonly now?: () => number;
   readonly newId?: () => string;
@@ -31,8 +31,7 @@ export interface ProjectsDeps {
 
 /** What goes with a quick task that left the list. */
 export interface CleanupPort {
-  /** Missing where there is no desktop with a trash. */
-  readonly trash?: (path: string) => Promise<void>;
+  trash(folder: string): Promise<void>;
   readonly history: { removeProject(projectId: string): Promise<void> };
   readonly tasks: { dropProject(projectId: string): Promise<void> };
 }
