@@ -16,6 +16,8 @@ const filesWith = (more: Partial<FilesDeps> = {}) =>
       get: async (id) => (id === projectId ? { id, title: "", path: root, createdAt: "-" } : null),
     },
     log: silentLog,
+    openPath: () => Promise.reject(new Error("no program")),
+    viewer: { handles: () => true, close: () => 0, show: async () => "ok" },
     ...more,
   });
 const list = (path = "") => filesWith().list({ projectId, path });

@@ -4,6 +4,7 @@ import { expect, test } from "vitest";
 import { checkResponse } from "@app/shared/ipc/channels";
 import type { IpcChannel } from "@app/shared/ipc/channels";
 import { createFileHandlers, createFiles } from "@app/main/services/files/files";
+import type { FileViewer } from "@app/main/services/files/files";
 import { cleanupHiddenLoose } from "@app/main/services/projects/folder-queue";
 import { isBigFolder } from "@app/main/services/projects/folder-size";
 import { createProjectHandlers } from "@app/main/services/projects/project-handlers";
@@ -24,15 +25,17 @@ async function handlersWith(activity: Partial<ProjectActivity> = {}) {
   const world = await projectsWorld();
   const { projects, tasks } = world;
   const opened: string[] = [];
+  const openPath = async (path: string) => void opened.push(path);
+  const viewer: FileViewer = { handles: () => true, close: () => 0, show: async () => "ok" };
   const table = {
     ...createProjectHandlers({
       projects,
       looseTasks: tasks,
       activity: { ...IDLE, ...activity },
-      openPath: async (path) => void opened.push(path),
+      openPath,
       log: silentLog,
     }),
-    ...createFileHandlers(createFiles({ projects, log: silentLog })),
+    ...createFileHandlers(createFiles({ projects, log: silentLog, openPath, viewer })),
   };
   /** Asks as the page does, and holds the answer to what its channel promises. */
   async function ask<C extends IpcChannel & keyof typeof table>(

@@ -59,6 +59,7 @@ export async function projectsWorld(changes: Partial<ProjectsDeps> = {}) {
     secrets: memorySecrets(),
     picker: { pickFolder: async () => picked },
     files: createNodeFileStore(),
+    pythonOk: async () => true,
     messages: (key) => TEXTS[key] ?? key,
     cleanup: {
       trash: async (path) => renameSync(path, join(trash, basename(path))),

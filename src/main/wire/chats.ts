@@ -22,6 +22,7 @@ import type { Agents } from "./agents.ts";
 import type { Approvals } from "./approvals.ts";
 import type { Core } from "./core.ts";
 import type { Projects } from "./projects.ts";
+import { noCopies, noMerges, noTeam } from "./stand-ins.ts";
 
 export type Chats = ReturnType<typeof wireChats>;
 
@@ -111,7 +112,10 @@ export function wireChats(core: Core, parts: ChatParts) {
   api = createTasksApi({
     store,
     history,
-    archive: history,
+    copies: noCopies,
+    merge: noMerges,
+    teamActive: noTeam.isActive,
+    teamPhase: noTeam.phase,
     running: chat.running,
     runningProjects: chat.runningProjects,
     activeRuns: chat.taskRuns,

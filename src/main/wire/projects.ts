@@ -8,6 +8,7 @@ import { createSavePointHandlers } from "../services/team/save-points.ts";
 import type { Chats } from "./chats.ts";
 import type { Core } from "./core.ts";
 import type { Later } from "./later.ts";
+import { noPosts, noPreviews, noTeam, noViewer } from "./stand-ins.ts";
 
 export type Projects = ReturnType<typeof wireProjects>;
 
@@ -58,14 +59,14 @@ export function projectHandlers(core: Core, { projects, repo }: Projects, chats:
             .filter(({ place }) => place === "copy")
             .map(({ id }) => ({ id, merge: "idle" })),
         chatRuns: (projectId) => chat.running(projectId),
-        teamActive: () => false,
-        previewRunning: () => false,
-        heldPosts: async () => 0,
+        teamActive: noTeam.isActive,
+        previewRunning: noPreviews.isRunning,
+        heldPosts: noPosts.held,
       },
       openPath,
       log,
     }),
-    ...createFileHandlers(createFiles({ projects, log, openPath })),
+    ...createFileHandlers(createFiles({ projects, log, openPath, viewer: noViewer })),
     ...createSavePointHandlers({
       platform: machine.platform,
       projects,

@@ -15,7 +15,7 @@ import type { RunModes } from "../../headless/agents/run-modes.ts";
 import type { RunOrder } from "../../headless/agents/start-run.ts";
 import type { ChatGit } from "../../headless/git/chat-git.ts";
 import type { RulesStore } from "../projects/rules-store.ts";
-import type { TaskCopies } from "../tasks/copies-port.ts";
+import type { TaskCopies } from "../tasks/ports.ts";
 import type { TaskStore } from "../tasks/task-store.ts";
 import type { ChatHistory } from "../tasks/chat-history.ts";
 

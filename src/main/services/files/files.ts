@@ -51,9 +51,9 @@ export interface FileViewer {
 export interface FilesDeps {
   readonly projects: Pick<ProjectsService, "get">;
   readonly log: Logger;
-  /** Opens a file with its own program; missing where there is no desktop. */
-  readonly openPath?: (path: string) => Promise<void>;
-  readonly viewer?: FileViewer;
+  /** Opens a file with its own program. */
+  readonly openPath: (path: string) => Promise<void>;
+  readonly viewer: FileViewer;
 }
 
 /** Looks into the folders of projects. It never changes anything there. */
@@ -123,7 +123,7 @@ export function createFiles({ projects, log, openPath, viewer }: FilesDeps): Fil
     },
 
     async read({ projectId, path, width, sidebarPx }) {
-      const generation = viewer?.close() ?? 0;
+      const generation = viewer.close();
       const { file } = await fileAt(projectId, path);
       const ext = extOf(file);
       const handle = await open(file).catch(() => null);
@@ -140,15 +140,13 @@ export function createFiles({ projects, log, openPath, viewer }: FilesDeps): Fil
             return { kind: "image", dataUrl: `data:${type};base64,${image}` };
           }
           const content = await documentOf(handle, file, ext, size);
-          if (viewer) {
-            if (!viewer.handles(ext)) throw new FileRefusal("noPreview");
-            const place = {
-              ...(width !== undefined && { width }),
-              ...(sidebarPx !== undefined && { sidebarPx }),
-            };
-            const shown = await viewer.show({ projectId, ext, content, ...place, generation });
-            if (shown !== "ok") throw new FileRefusal("damaged");
-          }
+          if (!viewer.handles(ext)) throw new FileRefusal("noPreview");
+          const place = {
+            ...(width !== undefined && { width }),
+            ...(sidebarPx !== undefined && { sidebarPx }),
+          };
+          const shown = await viewer.show({ projectId, ext, content, ...place, generation });
+          if (shown !== "ok") throw new FileRefusal("damaged");
           return { kind: "viewer", ext, size };
         });
       } finally {
@@ -160,7 +158,7 @@ export function createFiles({ projects, log, openPath, viewer }: FilesDeps): Fil
       const { file, size } = await fileAt(projectId, path);
       const ext = extOf(file);
       try {
-        if (!FILE_OPEN_EXTS.has(ext) || !openPath) throw new FileRefusal("open");
+        if (!FILE_OPEN_EXTS.has(ext)) throw new FileRefusal("open");
         await openPath(file);
       } catch {
         note(projectId, ext, size, "open_failed");

@@ -3,14 +3,13 @@ import { TASK_TITLE_MAX } from "@app/shared/ipc/tasks";
 import type { TaskView } from "@app/shared/ipc/tasks";
 import type { TaskRecord } from "@app/shared/persisted/files/tasks";
 import type { TeamPhase } from "@app/shared/team/team-phase";
-
-export type MergeView = TaskView["merge"];
+import type { TasksApiDeps } from "./ports.ts";
 
 /** What is going on in a task, beside what its record says. */
-export interface TaskLife {
+interface TaskLife {
   readonly running: boolean;
   readonly teamRunning?: boolean;
-  readonly merge?: MergeView;
+  readonly merge?: TaskView["merge"];
   readonly teamPhase?: TeamPhase | null;
 }
 
@@ -32,4 +31,36 @@ export function toTaskView(record: TaskRecord, life: TaskLife): TaskView {
     ...(n !== undefined && { n }),
     ...(adoptedAt !== undefined && { adoptedAt }),
   };
+}
+
+/** A team whose phase cannot be told has none. */
+export async function phaseOf(
+  { teamPhase }: Pick<TasksApiDeps, "teamPhase">,
+  projectId: string,
+): Promise<TeamPhase | null> {
+  try {
+    return await teamPhase(projectId);
+  } catch {
+    return null;
+  }
+}
+
+/** A task's view with all that goes on in it now. */
+export async function liveView(
+  deps: TasksApiDeps,
+  projectId: string,
+  record: TaskRecord,
+): Promise<TaskView> {
+  const running = deps.running(projectId).includes(record.id);
+  if (record.place === "copy") {
+    const merge = await deps.merge
+      .viewState(projectId, record, running)
+      .catch(() => "idle" as const);
+    return toTaskView(record, { running, merge });
+  }
+  const [teamPhase, teamRunning] = await Promise.all([
+    phaseOf(deps, projectId),
+    deps.teamActive(projectId),
+  ]);
+  return toTaskView(record, { running, teamRunning, teamPhase });
 }

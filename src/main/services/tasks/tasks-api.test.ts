@@ -8,6 +8,7 @@ import { createChatHistory } from "./chat-history.ts";
 import { createTaskStore } from "./task-store.ts";
 import { createTasksApi } from "./tasks-api.ts";
 import type { TasksApiDeps } from "./tasks-api.ts";
+import { taskPorts } from "./testing/task-ports.ts";
 import { dataFolder } from "../../persisted/testing/data-folder.ts";
 
 const log = { info: () => {}, warn: () => {}, error: () => {} };
@@ -19,13 +20,8 @@ async function setUp(changes: Partial<TasksApiDeps> = {}) {
   const history = createChatHistory({ dir: join(data, "chats"), log });
   const api = createTasksApi({
     store,
-    copies: {
-      canAdd: async () => ({ ok: false, reason: "noGit" }),
-      create: (projectId) => store.createCopy(projectId),
-      close: async () => ({}),
-    },
+    ...taskPorts(store),
     history,
-    archive: history,
     running: () => [],
     runningProjects: () => new Map(),
     activeRuns: () => ["run-1"],
@@ -104,7 +100,10 @@ test("the summary names the projects in which something goes on", async () => {
     approvalProjects: () => ["asks"],
     teamPhase: (projectId) => phases[projectId] ?? Promise.reject(new Error("no team")),
     teamActive: (projectId) => projectId === "unknownPhase",
-    merging: (projectId) => projectId === "merges",
+    merge: {
+      isMerging: (projectId) => projectId === "merges",
+      viewState: async () => "idle",
+    },
   });
   for (const projectId of [...Object.keys(phases), "unknownPhase", "merges", "idle"])
     await store.ensureMain(projectId);

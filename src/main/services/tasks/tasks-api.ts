@@ -8,7 +8,7 @@ import { errorName } from "../../log/error-name.ts";
 import { INTERNAL_PROJECT_IDS } from "../projects/internal-projects.ts";
 import type { TasksApiDeps } from "./ports.ts";
 import { taskRefusal } from "./refusal.ts";
-import { liveView } from "./task-life.ts";
+import { liveView } from "./task-view.ts";
 import { OPEN_TASKS_MAX } from "./task-store.ts";
 import { titleFromMessage } from "./task-titles.ts";
 import { summarize } from "./tasks-summary.ts";
@@ -24,7 +24,7 @@ export interface TasksApi {
 }
 
 export function createTasksApi(deps: TasksApiDeps): TasksApi {
-  const { store, copies, history, archive, log } = deps;
+  const { store, copies, history, log } = deps;
   const view = (projectId: string, record: TaskRecord) => liveView(deps, projectId, record);
 
   async function checkProject(projectId: string): Promise<void> {
@@ -43,20 +43,18 @@ export function createTasksApi(deps: TasksApiDeps): TasksApi {
   ): Promise<Pick<IpcData<"tasks.list">, "canAdd" | "reason">> {
     if (await deps.isLoose(projectId)) return { canAdd: false, reason: "loose" };
     if (open >= OPEN_TASKS_MAX) return { canAdd: false, reason: "tooMany" };
-    if (!copies) return { canAdd: false };
-    const answer = await copies.canAdd(projectId);
-    return answer.ok ? { canAdd: true } : { canAdd: false, reason: answer.reason };
+    const { ok: canAdd, ...why } = await copies.canAdd(projectId);
+    return { canAdd, ...why };
   }
 
   async function createCopy(projectId: string): Promise<TaskRecord> {
     await checkProject(projectId);
     if (await deps.isLoose(projectId)) throw taskRefusal("tasks.error.loose");
-    if (!copies) throw new IpcHandlerError("not_implemented");
     return copies.create(projectId);
   }
 
   const closedChats = async (projectId: string) =>
-    archive ? archive.listArchived(projectId, await store.listClosed(projectId)) : [];
+    history.listArchived(projectId, await store.listClosed(projectId));
 
   return {
     async announce(projectId, taskId) {
@@ -113,7 +111,6 @@ export function createTasksApi(deps: TasksApiDeps): TasksApi {
 
       async "tasks.close"({ projectId, taskId, discard = false }) {
         await checkTask(projectId, taskId);
-        if (!copies) throw new IpcHandlerError("not_implemented");
         return copies.close(projectId, taskId, discard);
       },
 
@@ -129,9 +126,9 @@ export function createTasksApi(deps: TasksApiDeps): TasksApi {
       async "tasks.archiveRead"({ projectId, archiveId }) {
         await checkProject(projectId);
         const chats = await closedChats(projectId);
-        if (!archive || !chats.some((chat) => chat.archiveId === archiveId))
+        if (!chats.some((chat) => chat.archiveId === archiveId))
           throw taskRefusal("tasks.error.notFound");
-        return { records: await archive.readArchived(projectId, archiveId) };
+        return { records: await history.readArchived(projectId, archiveId) };
       },
 
       async "tasks.history"({ projectId, taskId }) {

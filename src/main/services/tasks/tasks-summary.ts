@@ -7,7 +7,7 @@ import {
 } from "@app/shared/team/team-phase";
 import type { TeamPhase } from "@app/shared/team/team-phase";
 import type { TasksApiDeps } from "./ports.ts";
-import { phaseOf } from "./task-life.ts";
+import { phaseOf } from "./task-view.ts";
 
 const SUMMARY_MAX = 1_000;
 
@@ -22,7 +22,7 @@ const NO_TEAM: TeamNow = { phase: null, holds: false };
 /** The projects in which something runs, waits for the user, or merges. */
 export async function summarize(deps: TasksApiDeps): Promise<TasksSummary> {
   const running = deps.runningProjects();
-  const asking = new Set(deps.approvalProjects?.());
+  const asking = new Set(deps.approvalProjects());
   const [{ projects: tasks }, hidden] = await Promise.all([
     deps.store.readAll(),
     deps.hiddenProjects(),
@@ -31,7 +31,7 @@ export async function summarize(deps: TasksApiDeps): Promise<TasksSummary> {
   const mergingIn = (projectId: string): readonly TaskRecord[] => {
     const chats = deps.running(projectId);
     return (tasks[projectId] ?? []).filter(
-      ({ id }) => deps.merging?.(projectId, id) && !chats.includes(id),
+      ({ id }) => deps.merge.isMerging(projectId, id) && !chats.includes(id),
     );
   };
   const mainOf = (projectId: string) => tasks[projectId]?.find(({ place }) => place === "folder");
@@ -78,7 +78,7 @@ async function teamIn(deps: TasksApiDeps, projectId: string): Promise<TeamNow> {
   const phase = await phaseOf(deps, projectId);
   if (phase !== null) return { phase, holds: PHASES_HOLDING.has(phase) };
   try {
-    return { phase, holds: (await deps.teamActive?.(projectId)) ?? false };
+    return { phase, holds: await deps.teamActive(projectId) };
   } catch {
     return { phase, holds: false };
   }

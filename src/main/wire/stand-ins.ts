@@ -1,0 +1,44 @@
+import { IpcHandlerError } from "@app/shared/ipc/errors";
+import type { FileViewer } from "../services/files/files.ts";
+import type { TaskCopies, TaskMerge } from "../services/tasks/ports.ts";
+
+/**
+ * What stands in for services that are still to come: each answers as things are without it. Whoever adds
+ * the service deletes its stand-in here, and gives the real one wherever the compiler then misses it.
+ */
+const notThere = () => Promise.reject(new IpcHandlerError("not_implemented"));
+
+/** No project can be copied, so every task works in the project's own folder. */
+export const noCopies: TaskCopies = {
+  canAdd: async () => ({ ok: false }),
+  create: notThere,
+  prepareRun: notThere,
+  unmergedTip: async () => null,
+  isClosing: () => false,
+  close: notThere,
+};
+
+export const noMerges: TaskMerge = {
+  auto: async () => {},
+  isMerging: () => false,
+  viewState: async () => "idle",
+};
+
+/** No team is active. */
+export const noTeam = {
+  isActive: () => false,
+  phase: () => null,
+};
+
+/** No preview of a project runs. */
+export const noPreviews = { isRunning: () => false };
+
+/** No post waits to be published. */
+export const noPosts = { held: async () => 0 };
+
+/** Nobody draws documents; the page is told what the file is, and nothing more. */
+export const noViewer: FileViewer = {
+  handles: () => true,
+  close: () => 0,
+  show: async () => "ok",
+};
