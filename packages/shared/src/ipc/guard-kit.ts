@@ -5,6 +5,9 @@ import { withinCodePoints } from "../code-points.ts";
  *
  * A guard says yes or no to one value; it repairs nothing. Its type is the type of the record it
  * accepts (`Guarded<typeof guard>`), so a record's shape is written once, here, as a guard.
+ *
+ * What makes a guard is marked as free of side effects: a page that needs one list of an area is
+ * then built without the area's guards.
  */
 export type Guard<T> = (value: unknown) => value is T;
 
@@ -53,6 +56,7 @@ export function isRecord(value: unknown): value is Record<string, unknown> {
 }
 
 /** A text of `min` to `max` UTF-16 units. */
+/* @__NO_SIDE_EFFECTS__ */
 export function str(min = 1, max = 200): Guard<string> {
   return (value): value is string =>
     typeof value === "string" && value.length >= min && value.length <= max;
@@ -62,6 +66,7 @@ export function str(min = 1, max = 200): Guard<string> {
 export const anyText = str(0, Number.POSITIVE_INFINITY);
 
 /** A text of 1 to `max` code points: an emoji counts once. */
+/* @__NO_SIDE_EFFECTS__ */
 export function codePoints(max: number): Guard<string> {
   return (value): value is string => value !== "" && withinCodePoints(value, max);
 }
@@ -73,15 +78,18 @@ export const anyNumber: Guard<number> = (value): value is number => typeof value
 
 export const bool: Guard<boolean> = (value): value is boolean => typeof value === "boolean";
 
+/* @__NO_SIDE_EFFECTS__ */
 export function literal<const T extends string | number | boolean>(expected: T): Guard<T> {
   return (value): value is T => value === expected;
 }
 
+/* @__NO_SIDE_EFFECTS__ */
 export function oneOf<const T extends readonly string[]>(values: T): Guard<T[number]> {
   const known: ReadonlySet<unknown> = new Set(values);
   return (value): value is T[number] => typeof value === "string" && known.has(value);
 }
 
+/* @__NO_SIDE_EFFECTS__ */
 export function arrayOf<T>(item: Guard<T>, max = 100): Guard<readonly T[]> {
   return (value): value is readonly T[] => {
     if (!Array.isArray(value) || value.length > max) return false;
@@ -90,6 +98,7 @@ export function arrayOf<T>(item: Guard<T>, max = 100): Guard<readonly T[]> {
   };
 }
 
+/* @__NO_SIDE_EFFECTS__ */
 export function recordOf<T>(item: Guard<T>, max = 10_000): Guard<Readonly<Record<string, T>>> {
   return (value): value is Readonly<Record<string, T>> => {
     if (!isRecord(value)) return false;
@@ -103,6 +112,7 @@ export function recordOf<T>(item: Guard<T>, max = 10_000): Guard<Readonly<Record
 export const unknownValue: Guard<unknown> = (_value): _value is unknown => true;
 
 /** A record with exactly the listed keys: unknown ones are refused first, then missing or wrong ones. */
+/* @__NO_SIDE_EFFECTS__ */
 export function object<const R extends Table, const O extends Table = {}>(
   required: R,
   optional?: O,
@@ -137,22 +147,26 @@ export function object<const R extends Table, const O extends Table = {}>(
 }
 
 /** The field is null, or passes its guard. */
+/* @__NO_SIDE_EFFECTS__ */
 export function nullOr<T>(guard: Guard<T>): Guard<T | null> {
   return (value): value is T | null => value === null || guard(value);
 }
 
 /** A text that an anchored pattern matches. */
+/* @__NO_SIDE_EFFECTS__ */
 export function matching(pattern: RegExp): Guard<string> {
   return (value): value is string => typeof value === "string" && pattern.test(value);
 }
 
 /** A safe whole number from `min` to `max`. */
+/* @__NO_SIDE_EFFECTS__ */
 export function whole(min: number, max = Number.MAX_SAFE_INTEGER): Guard<number> {
   return (value): value is number =>
     Number.isSafeInteger(value) && (value as number) >= min && (value as number) <= max;
 }
 
 /** A list of `min` to `max` elements. */
+/* @__NO_SIDE_EFFECTS__ */
 export function listOf<T>(item: Guard<T>, min: number, max: number): Guard<readonly T[]> {
   const within = arrayOf(item, max);
   return (value): value is readonly T[] =>
@@ -160,6 +174,7 @@ export function listOf<T>(item: Guard<T>, min: number, max: number): Guard<reado
 }
 
 /** A record with several forms, told apart by the text of its tag field. */
+/* @__NO_SIDE_EFFECTS__ */
 export function tagged<K extends string, const V extends Readonly<Record<string, Guard<unknown>>>>(
   tag: K,
   variants: V,
@@ -174,11 +189,13 @@ export function tagged<K extends string, const V extends Readonly<Record<string,
 }
 
 /** The value passes the guard and, after it, a rule over the accepted value. */
+/* @__NO_SIDE_EFFECTS__ */
 export function where<T>(guard: Guard<T>, rule: (value: T) => boolean): Guard<T> {
   return (value): value is T => guard(value) && rule(value);
 }
 
 /** The value passes one of the guards. */
+/* @__NO_SIDE_EFFECTS__ */
 export function anyOf<const G extends readonly Guard<unknown>[]>(
   ...guards: G
 ): Guard<Guarded<G[number]>> {
