@@ -1,20 +1,23 @@
 /** The texts of the compass, of posts and of websites, asked for from the tables they are made of. */
-import { HISTORY_WHO, STAGE_STATUSES } from "@app/shared/company/stage-states";
-import { COMPASS_KINDS } from "@app/shared/company/business";
 import { COUNTDOWN_KINDS, COUNTDOWN_UNITS } from "@app/shared/company/countdown";
-import { EVIDENCE_LEVELS } from "@app/shared/company/evidence";
-import { LOOP_REASONS, LOOP_START_TRIGGERS } from "@app/shared/company/loops";
 import { POSITION_BRANCHES, POSITION_Q1, POSITION_REASONS } from "@app/shared/company/position";
 import { STAGE_FRAMES } from "@app/shared/company/stage-frames";
-import { stageKeys } from "@app/shared/company/stage-keys";
 import { STAGE_PACKS, type StagePack } from "@app/shared/company/stage-packs";
-import { CONNECTION_STATUSES } from "@app/shared/publish/connections";
+import { stageKeys } from "@app/shared/company/stages";
+import {
+  COMPASS_KINDS,
+  EVIDENCE_LEVELS,
+  HISTORY_WHO,
+  LOOP_REASONS,
+  LOOP_START_TRIGGERS,
+  STAGE_STATUSES,
+} from "@app/shared/ipc/company";
+import { CONNECTION_STATUSES, LEDGER_STATES } from "@app/shared/ipc/publish";
+import { SITE_DOMAIN_STATES } from "@app/shared/ipc/site";
 import { PUBLISH_ERROR_CODES } from "@app/shared/publish/error-codes";
 import { HELD_VIEW_PROBLEMS } from "@app/shared/publish/held-post";
-import { LEDGER_STATES } from "@app/shared/publish/ledger-states";
-import { IMAGE_PROVIDERS } from "@app/shared/publish/post-media";
+import { IMAGE_PROVIDERS } from "@app/shared/publish/post-content";
 import { POST_METRIC_NAMES } from "@app/shared/publish/post-metrics";
-import { SITE_DOMAIN_STATES } from "@app/shared/site/hosting";
 import { NETWORK_LOGO_SERVICES } from "@app/main/brand/logos";
 import { expect, test } from "vitest";
 import { en, ends, faults, vi, type Composed } from "./messages.ts";

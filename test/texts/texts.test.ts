@@ -10,7 +10,12 @@ import { TEMPLATE_GROUPS } from "@app/shared/ipc/projects";
 import { SAFETY_PRESETS } from "@app/shared/ipc/settings";
 import { SETUP_ITEMS, SETUP_STATES } from "@app/shared/ipc/setup";
 import { TASK_CANNOT_ADD_REASONS, TASK_KEPT_REASONS } from "@app/shared/ipc/tasks";
-import { TEAM_STOP_ACTIONS, TEAM_STOP_REASONS, TEAM_WEIGHTS_VIEW } from "@app/shared/ipc/team";
+import {
+  TEAM_STOP_ACTIONS,
+  TEAM_STOP_REASONS,
+  TEAM_WEIGHTS_VIEW,
+  TESTER_KINDS,
+} from "@app/shared/ipc/team";
 import { APPROVAL_REMEMBER_KINDS, CLASS_ORDER } from "@app/shared/runs/approval-classes";
 import { errorCardKey, PROFILE_MODES } from "@app/shared/runs/error-cards";
 import {
@@ -22,7 +27,6 @@ import {
 } from "@app/shared/runs/run-events";
 import { RUN_MODES } from "@app/shared/runs/run-modes";
 import { TEAM_PHASES, TEAM_STATE_NAMES } from "@app/shared/team/team-phase";
-import { TESTER_KINDS } from "@app/shared/team/tester-kinds";
 import { expect, test } from "vitest";
 import { en, ends, faults, reports, root, vi, type Composed } from "./messages.ts";
 

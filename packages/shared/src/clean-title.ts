@@ -1,4 +1,4 @@
-import { withinCodePoints } from "./code-points.ts";
+import { withinCodePoints } from "./text-length.ts";
 
 /** In code points; people see no others. */
 export const TITLE_MAX = 80;

@@ -1,4 +1,4 @@
-import { cutUnits } from "@app/shared/cut-text";
+import { cutUnits } from "@app/shared/text-length";
 import type { ChatNotice, ChatRecord } from "@app/shared/ipc/chat-records";
 import type { IpcRequest } from "@app/shared/ipc/channels";
 import type { ApprovalEvent } from "@app/shared/ipc/events";

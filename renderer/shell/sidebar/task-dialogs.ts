@@ -1,4 +1,4 @@
-import { withinCodePoints } from "@app/shared/code-points";
+import { withinCodePoints } from "@app/shared/text-length";
 import type { TaskView } from "@app/shared/ipc/tasks";
 import type { PageBridge } from "../../foundation/page-bridge.ts";
 import type { AdoptAnswer } from "../../workspace/tasks/tasks-model.ts";

@@ -1,6 +1,6 @@
+import { withinCodePoints } from "@app/shared/text-length";
 import type { Blocker } from "@app/shared/ipc/errors";
 import { TITLE_MAX } from "@app/shared/clean-title";
-import { withinCodePoints } from "@app/shared/code-points";
 import { ipcErrorKey } from "../../foundation/ipc-error-key.ts";
 import { replaceProject, type ProjectsContext } from "./projects-context.ts";
 import type { ManageState } from "./projects-state.ts";

@@ -1,4 +1,4 @@
-import { cutUnits } from "@app/shared/cut-text";
+import { cutUnits } from "@app/shared/text-length";
 import { isReadablePlan } from "@app/shared/ipc/approvals";
 import { textOf } from "./decision.ts";
 import { ASK_USER_QUESTION, PLAN_TOOL, SHELL_TOOLS } from "./tools.ts";

@@ -4,7 +4,7 @@ import {
   QUESTION_TEXT_MAX,
 } from "@app/shared/ipc/approvals";
 import type { ApprovalQuestion } from "@app/shared/ipc/events";
-import { cutUnits } from "@app/shared/cut-text";
+import { cutUnits } from "@app/shared/text-length";
 import { isRecord } from "@app/shared/ipc/guard-kit";
 
 const LIST_MAX = 4;

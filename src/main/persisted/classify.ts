@@ -1,8 +1,7 @@
 import { migrateToCurrent, parseRow } from "@app/shared/persisted/registry";
 import { PersistedError } from "@app/shared/persisted/row";
-import type { PersistedErrorFields } from "@app/shared/persisted/row";
+import type { PersistedErrorFields, UnreadableReason } from "@app/shared/persisted/row";
 import { safePath } from "@app/shared/persisted/safe-path";
-import type { UnreadableReason } from "@app/shared/persisted/unreadable-reasons";
 import { currentOf } from "@app/shared/persisted/version-chain";
 import { parseJson } from "./file-bytes.ts";
 import type { PersistedFile } from "./persisted-file.ts";

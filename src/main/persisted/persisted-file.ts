@@ -2,9 +2,8 @@ import type { EventLog } from "@app/shared/log";
 import type { PathContext } from "@app/shared/persisted/path-key";
 import { parseRow } from "@app/shared/persisted/registry";
 import { PersistedError } from "@app/shared/persisted/row";
-import type { PathSegments, PersistedRow } from "@app/shared/persisted/row";
+import type { PathSegments, PersistedRow, UnreadableReason } from "@app/shared/persisted/row";
 import { safePath } from "@app/shared/persisted/safe-path";
-import type { UnreadableReason } from "@app/shared/persisted/unreadable-reasons";
 import { currentOf } from "@app/shared/persisted/version-chain";
 import { access, rootOf } from "./writer-access.ts";
 

@@ -1,6 +1,6 @@
-import { schemaMarks } from "@app/shared/persisted/schema-marks";
 import { expect, test } from "vitest";
 import { z } from "zod";
+import { schemaMarks } from "@app/shared/persisted/field-checks";
 import { hasTolerant, restoreElements, splitElements } from "./tolerant-lists.ts";
 
 const grant = z.object({ kind: z.literal("allow"), path: z.string() });

@@ -1,7 +1,7 @@
 import { isRecord } from "@app/shared/ipc/guard-kit";
+import { schemaMarks } from "@app/shared/persisted/field-checks";
 import type { PathSegments } from "@app/shared/persisted/row";
 import { innerSchema } from "@app/shared/persisted/safe-path";
-import { schemaMarks } from "@app/shared/persisted/schema-marks";
 import { z } from "zod";
 
 type Schema = z.core.$ZodType;

@@ -1,6 +1,6 @@
 import { basename, resolve } from "node:path";
 import type { EventLog } from "@app/shared/log";
-import type { UnreadableReason } from "@app/shared/persisted/unreadable-reasons";
+import type { UnreadableReason } from "@app/shared/persisted/row";
 
 export interface UnreadableFile {
   /** From 1, in the order of the first reports. */

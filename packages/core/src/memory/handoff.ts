@@ -1,4 +1,4 @@
-import { cutUnits } from "@app/shared/cut-text";
+import { cutUnits } from "@app/shared/text-length";
 import type { EventLog } from "@app/shared/log";
 import type { RunRole } from "@app/shared/runs/adapter";
 import type { ProviderId } from "@app/shared/runs/run-events";

@@ -1,4 +1,4 @@
-import { cutCodePoints } from "@app/shared/cut-text";
+import { cutCodePoints } from "@app/shared/text-length";
 import { redact } from "../text/redact.ts";
 import { asLines, filledLines } from "./memory-location.ts";
 

@@ -1,4 +1,4 @@
-import { cutUnits } from "@app/shared/cut-text";
+import { cutUnits } from "@app/shared/text-length";
 import type { FileStore } from "../files/file-store.ts";
 import { HANDOFF_FILE, LESSONS_FILE, MEMORY_FILE, filledLines } from "./memory-location.ts";
 import type { MemoryLocation } from "./memory-location.ts";

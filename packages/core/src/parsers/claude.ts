@@ -1,4 +1,4 @@
-import { cutUnits } from "@app/shared/cut-text";
+import { cutUnits } from "@app/shared/text-length";
 import { isRecord } from "@app/shared/ipc/guard-kit";
 import type {
   ContextEvent,

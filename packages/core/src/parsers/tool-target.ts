@@ -1,4 +1,4 @@
-import { cutUnits } from "@app/shared/cut-text";
+import { cutUnits } from "@app/shared/text-length";
 
 const COMMAND_TARGET_MAX = 120;
 

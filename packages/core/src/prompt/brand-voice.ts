@@ -1,4 +1,4 @@
-import { cutCodePoints } from "@app/shared/cut-text";
+import { cutCodePoints } from "@app/shared/text-length";
 
 export const BRAND_VOICE_MAX = 2_000;
 

@@ -1,4 +1,4 @@
-import { cutCodePoints } from "@app/shared/cut-text";
+import { cutCodePoints } from "@app/shared/text-length";
 import { applyBrandVoiceSection, cleanBrandVoice, plainLineBreaks } from "./brand-voice.ts";
 
 export const PROJECT_RULES_MAX = 4_000;

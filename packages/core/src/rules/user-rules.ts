@@ -1,4 +1,4 @@
-import { withinCodePoints } from "@app/shared/code-points";
+import { withinCodePoints } from "@app/shared/text-length";
 import { parseRecord, recordOf } from "../parsers/run-parser.ts";
 import { redact } from "../text/redact.ts";
 import { splitTagged } from "../text/tagged-block.ts";

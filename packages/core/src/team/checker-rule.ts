@@ -1,5 +1,5 @@
+import type { TesterKind } from "@app/shared/ipc/team";
 import type { ProviderId } from "@app/shared/runs/run-events";
-import type { TesterKind } from "@app/shared/team/tester-kinds";
 
 /** The accounts that fill a team's three parts. */
 export interface TeamRoles {

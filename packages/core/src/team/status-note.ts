@@ -1,4 +1,4 @@
-import { cutCodePoints } from "@app/shared/cut-text";
+import { cutCodePoints } from "@app/shared/text-length";
 import type { TeamStopReason } from "@app/shared/ipc/team";
 import type { TeamStateName } from "@app/shared/team/team-phase";
 

@@ -1,4 +1,4 @@
-import { withinCodePoints } from "../code-points.ts";
+import { withinCodePoints } from "../text-length.ts";
 
 // oxlint-disable-next-line no-control-regex -- control characters are what it looks for
 const CONTROL = /[\u0000-\u001f\u007f-\u009f\u2028\u2029]/;

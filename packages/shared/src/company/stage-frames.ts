@@ -1,5 +1,5 @@
 /** How each stage is shown and backed: its first questions, its evidence, and what the AI can draft. */
-import type { EvidenceLevel } from "./evidence.ts";
+import type { EvidenceLevel } from "../ipc/company.ts";
 
 export interface Deliverable {
   /** Unique over all stages. */

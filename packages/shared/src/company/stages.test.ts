@@ -1,10 +1,9 @@
 import { describe, expect, test } from "vitest";
-import { isAnswerEmpty } from "./empty-answer.ts";
-import { missingList } from "./missing-list.ts";
 import { POSITION_BRANCHES, POSITION_Q1, POSITION_REASONS, positionOf } from "./position.ts";
 import { STAGE_FRAMES, deliverableOf, stageFrame } from "./stage-frames.ts";
 import { STAGE_PACKS, stagePack } from "./stage-packs.ts";
 import type { QuestionColumn, StageQuestion } from "./stage-packs.ts";
+import { isAnswerEmpty, missingList } from "./stages.ts";
 
 const sum = (cells: readonly (StageQuestion | QuestionColumn)[]) =>
   cells.reduce((total, cell) => total + (cell.kind === "choice" ? cell.options : 0), 0);

@@ -1,4 +1,4 @@
-import { UNREADABLE_REASONS } from "../persisted/unreadable-reasons.ts";
+import { UNREADABLE_REASONS } from "../persisted/row.ts";
 import { empty } from "./fields.ts";
 import {
   arrayOf,

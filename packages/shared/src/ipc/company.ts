@@ -1,12 +1,6 @@
 /** The company compass: what its pages ask for, and what they are answered. */
-import { COMPASS_KINDS } from "../company/business.ts";
 import { COUNTDOWN_FIGURES, isCountdownInput } from "../company/countdown.ts";
-import { isEvidenceLevel } from "../company/evidence.ts";
-import { LOOP_REASONS, LOOP_START_TRIGGERS, LOOP_TRIGGERS } from "../company/loops.ts";
 import { POSITION_REASONS, isPositionAnswers } from "../company/position.ts";
-import { TASK_NOTE_MAX } from "../company/stage-limits.ts";
-import { HISTORY_WHO, IMPORT_STATES, STAGE_STATUSES } from "../company/stage-states.ts";
-import { REVIEW_FIGURE_KINDS, REVIEW_WEEK_FORM } from "../company/weekly-review.ts";
 import { empty, time } from "./fields.ts";
 import {
   anyNumber,
@@ -26,7 +20,57 @@ import {
   unknownValue,
   where,
 } from "./guard-kit.ts";
-import type { Guarded } from "./guard-kit.ts";
+import type { Guard, Guarded } from "./guard-kit.ts";
+
+/** The internal project of the company area: guide chats and the company's AI runs work in its folder. */
+export const COMPANY_PROJECT_ID = "company-guide";
+
+/** The kinds of business that the compass knows. */
+export const COMPASS_KINDS = ["service", "digital", "goods"] as const;
+export type CompassKind = (typeof COMPASS_KINDS)[number];
+
+export const STAGE_STATUSES = ["empty", "working", "documented", "passed"] as const;
+export type StageStatus = (typeof STAGE_STATUSES)[number];
+
+/** Who made a change in the company history. */
+export const HISTORY_WHO = ["you", "ai"] as const;
+export type HistoryWho = (typeof HISTORY_WHO)[number];
+
+export const IMPORT_STATES = ["none", "reading", "ready"] as const;
+export type ImportState = (typeof IMPORT_STATES)[number];
+
+/** The longest one-page company summary, in code points. */
+export const SUMMARY_MAX = 2_500;
+/** The longest note on a stage task, in UTF-16 units. */
+export const TASK_NOTE_MAX = 2_000;
+/** The longest draft, in code points; a deliverable that can become a stage answer has the answer's limit. */
+export const DRAFT_MAX = 12_000;
+
+/** How far a stage is proven: a guess, words, an artifact, money. */
+export const EVIDENCE_LEVELS = [0, 1, 2, 3] as const;
+export type EvidenceLevel = (typeof EVIDENCE_LEVELS)[number];
+
+export const isEvidenceLevel: Guard<EvidenceLevel> = (value): value is EvidenceLevel =>
+  EVIDENCE_LEVELS.some((level) => level === value);
+
+/** What offers a way back through the stages. */
+export const LOOP_TRIGGERS = ["pivot2", "pivot8", "fix3", "cycle"] as const;
+export type LoopTrigger = (typeof LOOP_TRIGGERS)[number];
+
+/** The offers that start a loop; a new cycle has a request of its own. */
+export const LOOP_START_TRIGGERS = ["pivot2", "pivot8", "fix3"] as const;
+export type LoopStartTrigger = (typeof LOOP_START_TRIGGERS)[number];
+
+/** Why a version of the stages was saved. */
+export const LOOP_REASONS = ["pivot", "fix", "cycle"] as const;
+export type LoopReason = (typeof LOOP_REASONS)[number];
+
+/** The countdown figures that a weekly review can carry: all but the deadline. */
+export const REVIEW_FIGURE_KINDS = ["moneyDays", "revenueGap", "customersGap", "custom"] as const;
+export type ReviewFigureKind = (typeof REVIEW_FIGURE_KINDS)[number];
+
+/** An ISO 8601 week, as in "2026-W07". */
+export const REVIEW_WEEK_FORM = /^\d{4}-W(?:0[1-9]|[1-4]\d|5[0-3])$/;
 
 /** Which stages exist is the company service's to say. */
 export const stageNumber = num;

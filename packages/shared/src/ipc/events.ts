@@ -4,7 +4,6 @@ import {
   CLASS_ORDER as APPROVAL_CLASSES,
 } from "../runs/approval-classes.ts";
 import { ERROR_CATEGORIES, isRunEvent } from "../runs/run-events.ts";
-import { isSiteAttempt, isSiteId } from "../site/site-formats.ts";
 import { PLAN_TEXT_MAX, QUESTION_DESCRIPTION_MAX, QUESTION_TEXT_MAX } from "./approvals.ts";
 import { isChatNotice, runExtras } from "./chat-records.ts";
 import { reviewWeek } from "./company.ts";
@@ -28,7 +27,7 @@ import type { Guarded } from "./guard-kit.ts";
 import { paneWidth } from "./preview.ts";
 import { SAFETY_PRESETS } from "./settings.ts";
 import { LOGIN_ITEMS, SETUP_ITEMS, isAttemptId, isSetupCheck } from "./setup.ts";
-import { isSiteAccount, isSiteFailure } from "./site.ts";
+import { isSiteAccount, isSiteAttempt, isSiteFailure, isSiteId } from "./site.ts";
 import { isTaskView, taskId } from "./tasks.ts";
 import { isTeamRunView } from "./team.ts";
 

@@ -1,6 +1,6 @@
 /** Fields that the requests, answers and stored records of several areas have. */
 import { PROVIDERS } from "../runs/run-events.ts";
-import { object, oneOf, str } from "./guard-kit.ts";
+import { listOf, object, oneOf, str, where } from "./guard-kit.ts";
 import type { Guard } from "./guard-kit.ts";
 
 export const id = str();
@@ -20,3 +20,9 @@ export const ISO_UTC = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2}(?:\.\d{3})?Z$/;
 
 export const isIsoUtc: Guard<string> = (value): value is string =>
   typeof value === "string" && ISO_UTC.test(value) && !Number.isNaN(Date.parse(value));
+
+/** A list of `min` to `max` elements, no two of them equal. */
+/* @__NO_SIDE_EFFECTS__ */
+export function distinct<T>(item: Guard<T>, min: number, max: number): Guard<readonly T[]> {
+  return where(listOf(item, min, max), (list) => new Set(list).size === list.length);
+}

@@ -1,4 +1,4 @@
-import { withinCodePoints } from "../code-points.ts";
+import { withinCodePoints } from "../text-length.ts";
 
 /**
  * The guards of everything that crosses the page boundary.

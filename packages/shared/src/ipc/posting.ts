@@ -1,11 +1,24 @@
 /** The posting workspace: what its pages ask for, and what they are answered. */
-import { distinct } from "../publish/distinct-list.ts";
 import { HELD_VIEW_PROBLEMS } from "../publish/held-post.ts";
-import { IMAGE_BASE64_MAX, IMAGE_PROVIDERS, imageUrl, mediaName } from "../publish/post-media.ts";
-import { POSTING_POST_STATES, POSTING_PROJECT_ID } from "../publish/posting-workspace.ts";
-import { empty, id, time } from "./fields.ts";
+import { IMAGE_BASE64_MAX, IMAGE_PROVIDERS, imageUrl, mediaName } from "../publish/post-content.ts";
+import { distinct, empty, id, time } from "./fields.ts";
 import { arrayOf, bool, literal, num, object, oneOf, str, tagged, where } from "./guard-kit.ts";
 import type { Guarded } from "./guard-kit.ts";
+
+/** The internal project in which the chats that write posts run. */
+export const POSTING_PROJECT_ID = "posting";
+
+/** The state of a post in the posting workspace's list. */
+export const POSTING_POST_STATES = [
+  "draft",
+  "scheduled",
+  "sent",
+  "failed",
+  "invalid",
+  "held",
+  "late",
+] as const;
+export type PostingPostState = (typeof POSTING_POST_STATES)[number];
 
 const readyText = where(str(1, 16_000), (text) => text.trim() !== "");
 

@@ -1,15 +1,11 @@
 /** Posts on their way to the scheduling service: what the pages ask for, and what they are answered. */
-import { withinCodePoints } from "../code-points.ts";
-import { CONNECTION_STATUSES } from "../publish/connections.ts";
-import { distinct } from "../publish/distinct-list.ts";
+import { withinCodePoints } from "../text-length.ts";
 import { PUBLISH_ERROR_CODES } from "../publish/error-codes.ts";
 import { isPostHeldPart } from "../publish/held-post.ts";
 import type { PostHeldPart } from "../publish/held-post.ts";
-import { LEDGER_STATES } from "../publish/ledger-states.ts";
 import { isPublishMetricsView } from "../publish/post-metrics.ts";
-import { imageUrl, mediaId } from "../publish/post-media.ts";
-import { POST_TEXT_MAX, isPostText } from "../publish/post-text.ts";
-import { empty, id, time } from "./fields.ts";
+import { POST_TEXT_MAX, imageUrl, isPostText, mediaId } from "../publish/post-content.ts";
+import { distinct, empty, id, time } from "./fields.ts";
 import {
   anyOf,
   arrayOf,
@@ -25,6 +21,17 @@ import {
   where,
 } from "./guard-kit.ts";
 import type { Guard, Guarded } from "./guard-kit.ts";
+
+/** The state of a connection; "unreadable": its stored key cannot be decrypted on this computer. */
+export const CONNECTION_STATUSES = ["ok", "invalid_key", "unreachable", "unreadable"] as const;
+export type ConnectionStatus = (typeof CONNECTION_STATUSES)[number];
+
+/** Services that take a video and no image. */
+export const VIDEO_ONLY_SERVICES = ["tiktok", "youtube"] as const;
+
+/** The state of one channel in a post's ledger. */
+export const LEDGER_STATES = ["sending", "created", "sent", "error", "unsure"] as const;
+export type LedgerState = (typeof LEDGER_STATES)[number];
 
 const postPath = str();
 const post = { projectId: id, path: postPath };

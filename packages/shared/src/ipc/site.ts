@@ -1,25 +1,11 @@
 /** Websites and their hosting: what the pages ask for, and what they are answered. */
-import {
-  SITE_CONNECTION_METHODS,
-  SITE_CONNECTION_STATUSES,
-  SITE_DOMAIN_STATES,
-  SITE_PROVIDERS,
-  SITE_TOKEN_MAX,
-} from "../site/hosting.ts";
-import { SITE_OPEN_TARGETS, SITE_VISITS_STATES } from "../site/live-site.ts";
-import {
-  isSiteAccountId,
-  isSiteAttempt,
-  isSiteHash,
-  isSiteId,
-  isVersionN,
-} from "../site/site-formats.ts";
 import { empty, time } from "./fields.ts";
 import {
   anyOf,
   arrayOf,
   bool,
   literal,
+  matching,
   nullOr,
   num,
   object,
@@ -28,6 +14,50 @@ import {
   whole,
 } from "./guard-kit.ts";
 import type { Guard, Guarded } from "./guard-kit.ts";
+
+/** The id of a site, and of a hosting connection. */
+export const SITE_ID = /^[a-z0-9]{12}$/;
+export const isSiteId = matching(SITE_ID);
+
+/** The content hash of a checked site folder. */
+export const SITE_HASH = /^[0-9a-f]{40}$/;
+export const isSiteHash = matching(SITE_HASH);
+
+/** One attempt to connect a hosting account. */
+export const SITE_ATTEMPT = /^[A-Za-z0-9_-]{22}$/;
+export const isSiteAttempt = matching(SITE_ATTEMPT);
+
+/** An account of the hosting provider. */
+export const SITE_ACCOUNT_ID = /^[0-9a-f]{32}$/;
+export const isSiteAccountId = matching(SITE_ACCOUNT_ID);
+
+/** The number of a site's published version. */
+export const isVersionN = whole(1);
+
+export const SITE_PROVIDERS = ["cloudflare"] as const;
+export type SiteProvider = (typeof SITE_PROVIDERS)[number];
+
+export const SITE_CONNECTION_STATUSES = ["ok", "reconnect"] as const;
+export type SiteConnectionStatus = (typeof SITE_CONNECTION_STATUSES)[number];
+
+/** How a hosting connection was made. */
+export const SITE_CONNECTION_METHODS = ["oauth", "token"] as const;
+export type SiteConnectionMethod = (typeof SITE_CONNECTION_METHODS)[number];
+
+/** The state of a site's own domain. */
+export const SITE_DOMAIN_STATES = ["pending", "active", "failed"] as const;
+export type SiteDomainState = (typeof SITE_DOMAIN_STATES)[number];
+
+/** The longest pasted hosting token, in UTF-16 units. */
+export const SITE_TOKEN_MAX = 4_096;
+
+/** What can be opened of a live site. */
+export const SITE_OPEN_TARGETS = ["site", "contacts", "analytics"] as const;
+export type SiteOpenTarget = (typeof SITE_OPEN_TARGETS)[number];
+
+/** Whether a site's visits are counted. */
+export const SITE_VISITS_STATES = ["on", "off", "unavailable"] as const;
+export type SiteVisitsState = (typeof SITE_VISITS_STATES)[number];
 
 /** Sent only after the user agreed to what the request changes in public. */
 const confirm = literal(true);

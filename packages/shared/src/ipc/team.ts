@@ -15,6 +15,10 @@ import {
 import type { Guarded } from "./guard-kit.ts";
 import { REPO_STATES } from "./projects.ts";
 
+/** Who checks a team's work: another tool, or Claude in a session of its own. */
+export const TESTER_KINDS = ["codex", "antigravity", "claude-fresh"] as const;
+export type TesterKind = (typeof TESTER_KINDS)[number];
+
 export { TEAM_STATE_NAMES as TEAM_STATES } from "../team/team-phase.ts";
 
 /** The profile of each role. */

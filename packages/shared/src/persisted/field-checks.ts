@@ -57,3 +57,23 @@ export const anyJson = z.unknown().refine((value) => {
   holdDepth(value);
   return true;
 });
+
+/** Where a value first stands that stood in the list before, or null. */
+export function firstRepeated(values: readonly string[]): number | null {
+  const seen = new Set<string>();
+  for (const [position, value] of values.entries()) {
+    if (seen.has(value)) return position;
+    seen.add(value);
+  }
+  return null;
+}
+
+/** What a schema says about itself to the store; it never changes what passes. */
+export interface SchemaMarks {
+  /** On a list: an element that fails its check is set aside instead of refusing the file. */
+  readonly elements?: "tolerant";
+  /** On an alternative of such a list's elements: what an entry of this kind does to permissions. */
+  readonly effect?: "grant" | "deny";
+}
+
+export const schemaMarks = z.registry<SchemaMarks>();

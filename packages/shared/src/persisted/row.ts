@@ -1,5 +1,16 @@
 import type { z } from "zod";
-import type { UnreadableReason } from "./unreadable-reasons.ts";
+
+/** Why a file of the system's own cannot be used, or only in part. */
+export const UNREADABLE_REASONS = [
+  "not_json",
+  "shape",
+  "newer",
+  "migrate",
+  "proto_key",
+  "element",
+] as const;
+
+export type UnreadableReason = (typeof UNREADABLE_REASONS)[number];
 
 /** Member names and list indices, from the document down to one place in it. */
 export type PathSegments = readonly (string | number)[];

@@ -1,7 +1,6 @@
-import { id, isIsoUtc } from "../ipc/fields.ts";
+import { distinct, id, isIsoUtc } from "../ipc/fields.ts";
 import { anyText, isRecord, object, oneOf, recordOf, where } from "../ipc/guard-kit.ts";
 import type { Guard, Guarded } from "../ipc/guard-kit.ts";
-import { distinct } from "./distinct-list.ts";
 import { PUBLISH_ERROR_CODES } from "./error-codes.ts";
 
 /** What went wrong with a held approval, as its hold file records it. */

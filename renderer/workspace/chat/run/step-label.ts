@@ -1,4 +1,4 @@
-import { cutUnits } from "@app/shared/cut-text";
+import { cutUnits } from "@app/shared/text-length";
 import type { TextKey } from "@app/shared/runs/error-cards";
 import type { ToolKind } from "@app/shared/runs/run-events";
 import type { Translator } from "../../../foundation/translator.ts";

@@ -1,7 +1,7 @@
 import { ProfileError } from "@app/core/profiles/profile-error";
 import type { ProfileStore } from "@app/core/profiles/profile-store";
 import { PersistedError } from "@app/shared/persisted/row";
-import type { UnreadableReason } from "@app/shared/persisted/unreadable-reasons";
+import type { UnreadableReason } from "@app/shared/persisted/row";
 import { openPersisted } from "../../persisted/open-persisted.ts";
 import { reportUnreadable } from "../../persisted/unreadable-files.ts";
 

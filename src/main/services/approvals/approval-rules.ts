@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import path from "node:path";
-import { cutUnits } from "@app/shared/cut-text";
+import { cutUnits } from "@app/shared/text-length";
 import type { ApprovalRuleProject } from "@app/shared/ipc/approvals";
 import type { Handlers } from "@app/shared/ipc/channels";
 import { IpcHandlerError } from "@app/shared/ipc/errors";

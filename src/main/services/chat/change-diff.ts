@@ -1,5 +1,5 @@
 import { insideRelative, isEnvFile } from "@app/core/files/project-paths";
-import { cutUnits } from "@app/shared/cut-text";
+import { cutUnits } from "@app/shared/text-length";
 import type { IpcRequest } from "@app/shared/ipc/channels";
 import { gitFailure } from "../../headless/git/run-git.ts";
 import type { ChatDeps } from "./ports.ts";

@@ -1,6 +1,6 @@
 import { splitRuleChange } from "@app/core/rules/user-rules";
 import { splitTeamHandoff } from "@app/core/team/chat-handoff";
-import { cutUnits } from "@app/shared/cut-text";
+import { cutUnits } from "@app/shared/text-length";
 import { RULE_NOTICE_MAX } from "@app/shared/ipc/chat-records";
 import type { ChatNotice } from "@app/shared/ipc/chat-records";
 import type { RunFinishedEvent } from "@app/shared/runs/run-events";

@@ -1,4 +1,4 @@
-import { cutUnits } from "@app/shared/cut-text";
+import { cutUnits } from "@app/shared/text-length";
 import type { ChatSendRequest } from "@app/shared/ipc/chat";
 import { TASK_TITLE_MAX } from "@app/shared/ipc/tasks";
 import type { TaskRecord } from "@app/shared/persisted/files/tasks";

@@ -1,7 +1,7 @@
-import { COMPANY_PROJECT_ID } from "@app/shared/company/business";
 import { stagePack } from "@app/shared/company/stage-packs";
 import type { ChatSendRequest } from "@app/shared/ipc/chat";
-import { POSTING_PROJECT_ID } from "@app/shared/publish/posting-workspace";
+import { COMPANY_PROJECT_ID } from "@app/shared/ipc/company";
+import { POSTING_PROJECT_ID } from "@app/shared/ipc/posting";
 import { INTERNAL_PROJECT_IDS } from "../projects/internal-projects.ts";
 import { badRequest, chatRefusal } from "./refusal.ts";
 

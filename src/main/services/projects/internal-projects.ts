@@ -1,5 +1,5 @@
-import { COMPANY_PROJECT_ID } from "@app/shared/company/business";
-import { POSTING_PROJECT_ID } from "@app/shared/publish/posting-workspace";
+import { COMPANY_PROJECT_ID } from "@app/shared/ipc/company";
+import { POSTING_PROJECT_ID } from "@app/shared/ipc/posting";
 
 /** The app's own projects, whose chats have no tasks and no history. */
 export const INTERNAL_PROJECT_IDS: ReadonlySet<string> = new Set([

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { TITLE_MAX } from "@app/shared/clean-title";
-import { cutCodePoints } from "@app/shared/cut-text";
+import { cutCodePoints } from "@app/shared/text-length";
 import type { ProjectView } from "@app/shared/ipc/projects";
 import type { Logger } from "@app/shared/log";
 import type { ProjectRecord } from "@app/shared/persisted/files/projects";

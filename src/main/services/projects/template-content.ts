@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { isRecord } from "@app/shared/ipc/guard-kit";
-import { cutUnits } from "@app/shared/cut-text";
+import { cutUnits } from "@app/shared/text-length";
 import { TEXT_ANSWER_KEYS } from "@app/shared/ipc/projects";
 import { foldToAscii } from "./folder-name.ts";
 import type { TemplateAnswers } from "./template-answers.ts";

@@ -1,4 +1,4 @@
-import { cutUnits } from "@app/shared/cut-text";
+import { cutUnits } from "@app/shared/text-length";
 import { TASK_TITLE_MAX } from "@app/shared/ipc/tasks";
 import type { TaskView } from "@app/shared/ipc/tasks";
 import type { TaskRecord } from "@app/shared/persisted/files/tasks";

@@ -1,5 +1,5 @@
 import { cleanTitle } from "@app/shared/clean-title";
-import { cutUnits } from "@app/shared/cut-text";
+import { cutUnits } from "@app/shared/text-length";
 import type { Handlers, IpcData } from "@app/shared/ipc/channels";
 import { IpcHandlerError } from "@app/shared/ipc/errors";
 import { TASK_TITLE_MAX } from "@app/shared/ipc/tasks";

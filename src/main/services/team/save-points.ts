@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { restoreBranchName } from "@app/core/team/restore-branch";
 import { runCapture } from "@app/platform/process-runs";
-import { cutUnits } from "@app/shared/cut-text";
+import { cutUnits } from "@app/shared/text-length";
 import type { Handlers } from "@app/shared/ipc/channels";
 import { IpcHandlerError } from "@app/shared/ipc/errors";
 import { SAVE_POINT_SUMMARY_MAX } from "@app/shared/ipc/team";

@@ -1,9 +1,8 @@
 import { z } from "zod";
 import type { ApprovalRememberKind } from "../../runs/approval-classes.ts";
-import { identifier } from "../field-checks.ts";
+import { identifier, schemaMarks } from "../field-checks.ts";
 import type { Stored } from "../field-checks.ts";
 import type { PersistedRow } from "../row.ts";
-import { schemaMarks } from "../schema-marks.ts";
 
 const ruleOf = <K extends ApprovalRememberKind>(kind: K) =>
   z

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { HISTORY_WHO } from "../../company/stage-states.ts";
+import { HISTORY_WHO } from "../../ipc/company.ts";
 import type { Stored } from "../field-checks.ts";
 import type { PersistedRow } from "../row.ts";
 

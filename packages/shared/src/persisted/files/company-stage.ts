@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { EVIDENCE_LEVELS } from "../../company/evidence.ts";
+import { EVIDENCE_LEVELS } from "../../ipc/company.ts";
 import type { Stored } from "../field-checks.ts";
 import type { PersistedRow } from "../row.ts";
 

@@ -1,10 +1,9 @@
 import { z } from "zod";
-import { COMPASS_KINDS } from "../../company/business.ts";
 import { COMPASS_COUNT_MAX, COMPASS_MONEY_MAX } from "../../company/countdown.ts";
-import { LOOP_TRIGGERS } from "../../company/loops.ts";
 import { cleanLabel, hasControlCharacter } from "../../company/one-line-text.ts";
 import { POSITION_Q1, positionOf } from "../../company/position.ts";
 import { isCalendarDay } from "../../calendar-day.ts";
+import { COMPASS_KINDS, LOOP_TRIGGERS } from "../../ipc/company.ts";
 import { isInstant, units, yes } from "../field-checks.ts";
 import type { Stored } from "../field-checks.ts";
 import type { PathSegments, PersistedRow } from "../row.ts";

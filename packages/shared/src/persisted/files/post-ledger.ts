@@ -1,8 +1,7 @@
 import { z } from "zod";
-import { LEDGER_STATES } from "../../publish/ledger-states.ts";
-import { identifier, isInstant } from "../field-checks.ts";
+import { LEDGER_STATES } from "../../ipc/publish.ts";
+import { firstRepeated, identifier, isInstant } from "../field-checks.ts";
 import type { Stored } from "../field-checks.ts";
-import { firstRepeated } from "../first-repeated.ts";
 import type { PathSegments, PersistedRow } from "../row.ts";
 import { mediaId } from "./post-manifest.ts";
 

@@ -1,9 +1,7 @@
 import { z } from "zod";
-import { MEDIA_ID } from "../../publish/post-media.ts";
-import { isPostText } from "../../publish/post-text.ts";
-import { anyJson, codePoints, units } from "../field-checks.ts";
+import { MEDIA_ID, isPostText } from "../../publish/post-content.ts";
+import { anyJson, codePoints, firstRepeated, units } from "../field-checks.ts";
 import type { Stored } from "../field-checks.ts";
-import { firstRepeated } from "../first-repeated.ts";
 import type { PathSegments, PersistedRow } from "../row.ts";
 
 export const mediaId = z.string().regex(MEDIA_ID);

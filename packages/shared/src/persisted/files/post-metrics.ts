@@ -1,9 +1,8 @@
 import { z } from "zod";
 import { ISO_UTC } from "../../ipc/fields.ts";
 import { METRICS_TIME, POST_METRIC_NAMES } from "../../publish/post-metrics.ts";
-import { LONG_AGO, isInstant, units } from "../field-checks.ts";
+import { LONG_AGO, firstRepeated, isInstant, units } from "../field-checks.ts";
 import type { Stored } from "../field-checks.ts";
-import { firstRepeated } from "../first-repeated.ts";
 import type { PathSegments, PersistedRow } from "../row.ts";
 
 const P20_V1 = z.object({

@@ -1,10 +1,9 @@
 import { z } from "zod";
 import { isRecord } from "../../ipc/guard-kit.ts";
 import { TASK_MERGE_STATES, TASK_PLACES } from "../../ipc/tasks.ts";
-import { exactInt, identifier, units } from "../field-checks.ts";
+import { exactInt, identifier, schemaMarks, units } from "../field-checks.ts";
 import type { Stored } from "../field-checks.ts";
 import type { PersistedRow } from "../row.ts";
-import { schemaMarks } from "../schema-marks.ts";
 import { eachRecord, upgradeStep, without } from "../upgrade-step.ts";
 import type { JsonRecord } from "../upgrade-step.ts";
 

@@ -4,11 +4,11 @@ import {
   TEAM_STOP_ACTIONS,
   TEAM_STOP_REASONS,
   TEAM_WEIGHTS_VIEW,
+  TESTER_KINDS,
 } from "../../ipc/team.ts";
 import { RUN_ROLES } from "../../runs/adapter.ts";
 import { ERROR_CATEGORIES, PROVIDERS, RATE_LIMIT_WINDOWS } from "../../runs/run-events.ts";
 import { TEAM_STATE_NAMES } from "../../team/team-phase.ts";
-import { TESTER_KINDS } from "../../team/tester-kinds.ts";
 import { anyJson, count, countFrom, exactInt, units, yes } from "../field-checks.ts";
 import type { Stored } from "../field-checks.ts";
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { cutCodePoints, cutUnits } from "./cut-text.ts";
+import { cutCodePoints, cutUnits } from "./text-length.ts";
 
 test.each([
   ["phở", 5, "phở", "phở"],

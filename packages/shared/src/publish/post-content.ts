@@ -1,4 +1,13 @@
+import { withinCodePoints } from "../text-length.ts";
 import { matching, str, where } from "../ipc/guard-kit.ts";
+import type { Guard } from "../ipc/guard-kit.ts";
+
+/** The longest post text, in code points. */
+export const POST_TEXT_MAX = 25_000;
+
+/** The one rule for a post's text, from the draft to the sent post. */
+export const isPostText: Guard<string> = (value): value is string =>
+  value !== "" && withinCodePoints(value, POST_TEXT_MAX);
 
 /** Names one medium of a post, whatever its file is called. */
 export const MEDIA_ID = /^[a-z0-9_-]{1,20}$/;
