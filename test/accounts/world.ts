@@ -19,6 +19,7 @@ import type { Logins } from "@app/main/services/accounts/login-memory";
 import { createQuotaSnapshots } from "@app/main/services/accounts/quota-snapshots";
 import { tapRuns } from "@app/main/headless/agents/steps/usage";
 import { createSafeStorageSecrets } from "@app/main/services/secrets/safe-storage-secrets";
+import { noModels, quietWake } from "@app/main/services/accounts/testing/quiet-ports";
 import { createLoginPorts } from "@app/main/services/setup/login-ports";
 import { createSetupService } from "@app/main/services/setup/setup";
 import { createSetupHandlers } from "@app/main/services/setup/setup-handlers";
@@ -136,8 +137,9 @@ export async function createWorld() {
   const alarms = new Set<() => void>();
   const accounts = createAccounts({
     registry,
-    adapters,
     logins,
+    wake: quietWake,
+    modelInfo: noModels,
     secrets,
     profilesDir: () => join(data, "profiles"),
     quotaFile: join(data, "quota.json"),
@@ -168,7 +170,7 @@ export async function createWorld() {
     console: { openConsole: (request) => ports.openVisibleConsole(request, machine.env) },
     messages: (key) => key,
     workspaceDir: async () => join(machine.home, "work"),
-    ...createLoginPorts({ registry, logins, observe: () => {} }),
+    ...createLoginPorts({ registry, logins, wake: quietWake, log }),
     getProfile: (id) => accounts.get(id),
     hasKeyProfile: (provider) => accounts.hasKeyProfile(provider),
     openDownloadPage: open,

@@ -4,6 +4,7 @@ import { createAccounts } from "../services/accounts/accounts.ts";
 import { agyLogPath } from "../services/accounts/login-email.ts";
 import { withLoginGate } from "../services/accounts/login-gates.ts";
 import { createLogins } from "../services/accounts/login-memory.ts";
+import { noWake } from "../services/accounts/wake-port.ts";
 import { createLoginPorts } from "../services/setup/login-ports.ts";
 import { createSetupHandlers } from "../services/setup/setup-handlers.ts";
 import { createSetupService } from "../services/setup/setup.ts";
@@ -34,10 +35,11 @@ export function wireAccounts(core: Core, agents: Agents) {
     },
     readAgyLog: () => readText(agyLogPath(home)),
   });
+  const wake = noWake;
   const accounts = createAccounts({
     registry,
-    adapters,
     logins,
+    wake,
     modelInfo,
     secrets,
     profilesDir: () => core.inData("profiles"),
@@ -57,7 +59,7 @@ export function wireAccounts(core: Core, agents: Agents) {
     console: { openConsole: (request) => ports.openVisibleConsole(request, machine.env()) },
     messages: (key) => messages(key),
     workspaceDir: async () => (await settings.get()).workspaceDir,
-    ...createLoginPorts({ registry, logins, observe: () => {} }),
+    ...createLoginPorts({ registry, logins, wake, log }),
     getProfile: (id) => accounts.get(id),
     hasKeyProfile: (provider) => accounts.hasKeyProfile(provider),
     openDownloadPage: (url) => desktop.openDownloadPage(url),

@@ -26,6 +26,7 @@ export function wireFeedback(
       return { claude, codex, antigravity };
     },
     getProject: (id) => projects.get(id),
+    runSummary: async () => null, // there are no team runs yet
     clipboard: { writeText: (text) => desktop.writeClipboard(text) },
     testerGroup: () => brand.support.testerGroup,
     openExternal: (url) => desktop.openExternal(url),

@@ -10,12 +10,11 @@ import { addAccount, soundApiKey, storeApiKey } from "./add-account.ts";
 import type { AddAccountDeps } from "./add-account.ts";
 import { blockOfLogins } from "./login-gates.ts";
 import type { Logins } from "./login-memory.ts";
-import { profileFailure } from "./profile-failure.ts";
 import { storedKeys, usable } from "./profile-views.ts";
 import type { ProfileViews } from "./profile-views.ts";
 import type { QuotaMarks } from "./quota-marks.ts";
 import type { QuotaSnapshots } from "./quota-snapshots.ts";
-import { accountRefusal, notAllowed } from "./refusal.ts";
+import { accountRefusal, notAllowed, profileFailure } from "./refusal.ts";
 import type { WakePort } from "./wake-port.ts";
 
 export interface AccountHandlersDeps extends Omit<AddAccountDeps, "registry" | "secrets"> {
@@ -24,8 +23,8 @@ export interface AccountHandlersDeps extends Omit<AddAccountDeps, "registry" | "
   readonly logins: Logins;
   readonly marks: Pick<QuotaMarks, "forget">;
   readonly views: ProfileViews;
-  readonly snapshots?: Pick<QuotaSnapshots, "refresh" | "forget">;
-  readonly wake?: WakePort;
+  readonly snapshots: Pick<QuotaSnapshots, "refresh" | "forget">;
+  readonly wake: WakePort;
   /** Tells the screens. */
   readonly announce: () => void;
   /** Tells the wake plan, without waiting for it. */
@@ -49,10 +48,7 @@ export function createAccountHandlers(deps: AccountHandlersDeps): Handlers<"acco
       ? (await logins.ensureFresh(profile)).state === "logged_in"
       : (await storedKeys(secrets)).has(apiKeySecretName(profile));
 
-  async function refreshUsage(
-    provider: ProviderId,
-    { refresh }: Pick<QuotaSnapshots, "refresh">,
-  ): Promise<void> {
+  async function refreshUsage(provider: ProviderId): Promise<void> {
     const all = await registry.list();
     const asked = all.filter((each) => each.provider === provider && isChecked(each));
     await logins.settle(asked);
@@ -60,7 +56,7 @@ export function createAccountHandlers(deps: AccountHandlersDeps): Handlers<"acco
     const ready = asked.filter(
       (each) => logins.peek(each)?.state === "logged_in" && blocked[each.id] === undefined,
     );
-    await Promise.all(ready.map((each) => refresh(each)));
+    await Promise.all(ready.map((each) => snapshots.refresh(each)));
   }
 
   /**
@@ -89,17 +85,15 @@ export function createAccountHandlers(deps: AccountHandlersDeps): Handlers<"acco
       return { ...(await lead()), profiles: await views.listCached() };
     },
 
-    "accounts.wake.get": async () =>
-      (await wake?.view()) ?? { enabled: { claude: true, codex: true }, slots: [] },
+    "accounts.wake.get": () => wake.view(),
 
     "accounts.wake.setEnabled": async ({ provider, enabled }) => {
-      if (!wake || provider === "antigravity") throw notAllowed();
+      if (provider === "antigravity") throw notAllowed();
       return wake.setEnabled(provider, enabled);
     },
 
     "accounts.usage.refresh": ({ provider }) => {
-      if (!snapshots) return {};
-      refreshUsage(provider, snapshots).catch((error) =>
+      refreshUsage(provider).catch((error) =>
         log.warn("accounts_usage_refresh_failed", { provider, name: errorName(error) }),
       );
       return {};
@@ -124,7 +118,7 @@ export function createAccountHandlers(deps: AccountHandlersDeps): Handlers<"acco
       logins.forget(profileId);
       const warn = (event: string) => () => log.warn(event, { profileId });
       await marks.forget(profileId).catch(warn("quota_forget_failed"));
-      await snapshots?.forget(profileId).catch(warn("quota_snapshot_forget_failed"));
+      await snapshots.forget(profileId).catch(warn("quota_snapshot_forget_failed"));
       if (profile.mode === "apiKey") await secrets.delete(apiKeySecretName(profile));
       log.info("accounts_forgotten", { profileId, folderKept: profile.folder !== undefined });
       announce();

@@ -12,6 +12,8 @@ import { lineLog } from "../../headless/agents/testing/fake-run.ts";
 import { createAccounts } from "./accounts.ts";
 import type { AccountsDeps } from "./accounts.ts";
 import { createLogins } from "./login-memory.ts";
+import { createQuotaSnapshots } from "./quota-snapshots.ts";
+import { noModels, quietWake } from "./testing/quiet-ports.ts";
 
 const HOUR = 3_600_000;
 
@@ -45,8 +47,27 @@ function world(deps: Partial<AccountsDeps> = {}) {
   const quotaFile = join(dir, "quota.json");
   const accounts = createAccounts({
     registry,
-    adapters,
-    logins: createLogins({ adapters, log, emit: () => {}, now }),
+    logins: createLogins({
+      adapters,
+      log,
+      emit: () => {},
+      now,
+      profiles: () => registry.list(),
+      applyBlocked: (map) => registry.applyBlocked(map),
+      readCodexAuth: async () => null,
+      readAgyLog: async () => null,
+    }),
+    wake: quietWake,
+    modelInfo: noModels,
+    snapshots: createQuotaSnapshots({
+      file: join(dir, "quota-state.json"),
+      log,
+      onChange: () => {},
+      runUsage: async () => null,
+      runClaudeUsage: async () => null,
+      runCodexRateLimits: async () => null,
+      claudeVersion: async () => null,
+    }),
     secrets: {
       get: async (name) => secrets.get(name) ?? null,
       set: async (name, value) => void secrets.set(name, value),

@@ -6,35 +6,30 @@ import type { Handlers } from "@app/shared/ipc/channels";
 import type { Logger } from "@app/shared/log";
 import type { Profile } from "@app/shared/persisted/files/profiles";
 import type { ProviderId } from "@app/shared/runs/run-events";
-import { errorName } from "../../log/error-name.ts";
 import type { SecretStore } from "../secrets/secret-store.ts";
 import { createAccountHandlers } from "./account-handlers.ts";
-import { createLogins } from "./login-memory.ts";
-import type { Logins, LoginsDeps } from "./login-memory.ts";
+import type { Logins } from "./login-memory.ts";
 import { createProfileViews, storedKeys } from "./profile-views.ts";
 import type { ModelInfoPort } from "./profile-views.ts";
 import { createQuotaMarks } from "./quota-marks.ts";
 import type { QuotaTimer } from "./quota-marks.ts";
 import type { QuotaSnapshots } from "./quota-snapshots.ts";
+import { observeAccounts } from "./wake-port.ts";
 import type { WakePort } from "./wake-port.ts";
 
 export interface AccountsDeps {
   readonly registry: ProfileRegistry;
-  readonly adapters: LoginsDeps["adapters"];
-  /** A memory of its own when absent. */
-  readonly logins?: Logins;
-  readonly wake?: WakePort;
-  readonly modelInfo?: ModelInfoPort;
+  readonly logins: Logins;
+  readonly wake: WakePort;
+  readonly modelInfo: ModelInfoPort;
   readonly secrets: SecretStore;
   readonly profilesDir: () => string;
-  /** Without one, the marks are only remembered until the program ends. */
-  readonly quotaFile?: string;
-  readonly snapshots?: QuotaSnapshots;
+  readonly quotaFile: string;
+  readonly snapshots: QuotaSnapshots;
   readonly log: Logger;
   /** Something that a screen shows has changed. */
-  readonly emit?: () => void;
+  readonly emit: () => void;
   readonly now?: () => number;
-  readonly newFolderId?: () => string;
   readonly timer?: QuotaTimer;
 }
 
@@ -66,32 +61,22 @@ export interface AccountsService {
 const FOCUS_STALE_MS = 30_000;
 
 export function createAccounts(deps: AccountsDeps): AccountsService {
-  const { registry, adapters, secrets, wake, snapshots, modelInfo, quotaFile, timer, log } = deps;
-  const { now = Date.now, emit: announce = () => {} } = deps;
-  const logins = deps.logins ?? createLogins({ adapters, log, emit: () => {}, now });
+  const { registry, logins, secrets, wake, snapshots, modelInfo, quotaFile, timer, log } = deps;
+  const { now = Date.now, emit: announce } = deps;
   const marks = createQuotaMarks({
     log,
     announce,
     now,
-    ...(quotaFile !== undefined && { file: quotaFile }),
+    file: quotaFile,
     ...(timer && { timer }),
   });
-  const views = createProfileViews({
-    registry,
-    logins,
-    secrets,
-    marks,
-    ...(snapshots && { snapshots }),
-    ...(modelInfo && { modelInfo }),
-  });
+  const views = createProfileViews({ registry, logins, secrets, marks, snapshots, modelInfo });
   let isRefreshing = false;
 
-  const observe = (): void => {
-    wake?.observe().catch((error) => log.warn("wake_observe_failed", { name: errorName(error) }));
-  };
+  const observe = (): void => observeAccounts(wake, log);
 
   const service: AccountsService = {
-    handlers: createAccountHandlers({ ...deps, logins, marks, views, announce, observe, now }),
+    handlers: createAccountHandlers({ ...deps, marks, views, announce, observe, now }),
     list: () => views.list(),
     listCached: () => views.listCached(),
 

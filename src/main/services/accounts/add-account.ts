@@ -17,7 +17,6 @@ export interface AddAccountDeps {
   readonly secrets: Pick<SecretStore, "set" | "delete">;
   /** Where accounts get folders of their own. */
   readonly profilesDir: () => string;
-  readonly newFolderId?: () => string;
   readonly log: Logger;
 }
 
@@ -48,13 +47,13 @@ export async function addAccount(
   deps: AddAccountDeps,
   { provider, mode, label, key }: IpcRequest<"accounts.add">,
 ): Promise<Profile> {
-  const { registry, secrets, log, newFolderId = randomFolderId } = deps;
+  const { registry, secrets, log } = deps;
   const isKeyed = mode === "apiKey" && provider !== "antigravity";
   if (key !== undefined && !isKeyed) throw notAllowed();
   const sound = isKeyed ? soundApiKey(key ?? "") : null;
 
   const ownFolder = provider !== "antigravity" || mode !== "subscription";
-  const folder = ownFolder ? join(deps.profilesDir(), `${provider}-${newFolderId()}`) : null;
+  const folder = ownFolder ? join(deps.profilesDir(), `${provider}-${randomFolderId()}`) : null;
   if (folder !== null) {
     await mkdir(deps.profilesDir(), { recursive: true });
     await mkdir(folder); // refused when it is there: two accounts must not share one

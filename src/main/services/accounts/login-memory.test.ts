@@ -53,6 +53,8 @@ function world(deps: Partial<LoginsDeps> = {}, profiles: readonly Profile[] = []
       state.applied.push(map);
       return Object.keys(map).length > 0;
     },
+    readCodexAuth: async () => null,
+    readAgyLog: async () => null,
     ...deps,
   });
   return {

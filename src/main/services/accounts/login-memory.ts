@@ -57,12 +57,11 @@ export interface LoginsDeps {
   readonly staleMs?: number;
   /** The longest that anybody waits for a check. */
   readonly settleMaxMs?: number;
-  /** Together with `applyBlocked`; without them duplicates are found but not kept. */
-  readonly profiles?: () => Promise<readonly Profile[]>;
+  readonly profiles: () => Promise<readonly Profile[]>;
   /** Keeps the duplicates and tells whether that changed anything. */
-  readonly applyBlocked?: (map: BlockMap) => Promise<boolean>;
-  readonly readCodexAuth?: (profile: Profile) => Promise<string | null>;
-  readonly readAgyLog?: (profile: Profile) => Promise<string | null>;
+  readonly applyBlocked: (map: BlockMap) => Promise<boolean>;
+  readonly readCodexAuth: (profile: Profile) => Promise<string | null>;
+  readonly readAgyLog: (profile: Profile) => Promise<string | null>;
 }
 
 /** A check with what it says about the account's address: null forgets it, nothing keeps it. */
@@ -226,7 +225,7 @@ async function emailInFiles(
 ): Promise<string | null> {
   if (state !== "logged_in") return null;
   const read = async (file: LoginsDeps["readAgyLog"]) =>
-    (await file?.(profile).catch(() => null)) ?? "";
+    (await file(profile).catch(() => null)) ?? "";
   if (profile.provider === "codex" && isChatGpt(mode))
     return emailFromCodexAuth(await read(readCodexAuth));
   return profile.provider === "antigravity" ? emailFromAgyLog(await read(readAgyLog)) : null;
@@ -250,16 +249,15 @@ function keepDuplicates(
   { log, emit, profiles, applyBlocked }: LoginsDeps,
   emails: ReadonlyMap<string, string>,
 ) {
-  if (!profiles || !applyBlocked) return { recompute: () => {} };
   let chain = Promise.resolve();
   let decided: BlockMap = {};
   let applied: BlockMap | null = null;
 
   async function step(): Promise<void> {
-    const map = decideBlocked(await profiles!(), emails);
+    const map = decideBlocked(await profiles(), emails);
     let stored = false;
     if (!applied || !sameMap(map, applied)) {
-      stored = await applyBlocked!(map);
+      stored = await applyBlocked(map);
       applied = map;
     }
     const before = decided;

@@ -24,8 +24,8 @@ export interface ProfileViewsDeps {
   readonly logins: Logins;
   readonly secrets: Pick<SecretStore, "names">;
   readonly marks: Pick<QuotaMarks, "alive">;
-  readonly snapshots?: Pick<QuotaSnapshots, "views">;
-  readonly modelInfo?: ModelInfoPort;
+  readonly snapshots: Pick<QuotaSnapshots, "views">;
+  readonly modelInfo: ModelInfoPort;
 }
 
 /** The accounts as the page sees them. */
@@ -70,9 +70,9 @@ export function createProfileViews(deps: ProfileViewsDeps): ProfileViews {
       registry.googleNoticeAcknowledgedAt(),
       storedKeys(deps.secrets),
       deps.marks.alive(),
-      deps.snapshots?.views(),
+      deps.snapshots.views(),
     ]);
-    return { inUse: new Set(Object.values(inUse)), g1AgreedAt, keys, marks, usage: usage ?? {} };
+    return { inUse: new Set(Object.values(inUse)), g1AgreedAt, keys, marks, usage };
   }
 
   async function viewOf(profile: Profile, loginOf: LoginOf, facts: Facts): Promise<ProfileView> {
@@ -80,8 +80,8 @@ export function createProfileViews(deps: ProfileViewsDeps): ProfileViews {
     const hasApiKey = isKey && facts.keys.has(apiKeySecretName(profile));
     const [login, modelChoices, model] = await Promise.all([
       isKey ? null : loginOf(profile),
-      modelInfo?.choices(profile),
-      modelInfo?.resolve(profile),
+      modelInfo.choices(profile),
+      modelInfo.resolve(profile),
     ]);
     const keyState = hasApiKey ? "logged_in" : "logged_out";
     const loginState = isKey ? keyState : (login?.state ?? "unknown");
@@ -98,7 +98,7 @@ export function createProfileViews(deps: ProfileViewsDeps): ProfileViews {
       ...(email && email.length <= EMAIL_MAX && { email }),
       ...(mark && { quota: quotaOf(mark) }),
       ...(usage && { usage }),
-      ...(modelChoices && { modelChoices: modelChoices.slice(0, MODEL_CHOICES_MAX) }),
+      modelChoices: modelChoices.slice(0, MODEL_CHOICES_MAX),
       ...(model && { modelInfo: model }),
       ...(!isKey && logins.markOf(profile.id) > 0 && { relogin: true }),
     };

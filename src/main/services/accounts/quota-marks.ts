@@ -37,7 +37,7 @@ export interface QuotaMarks {
 }
 
 export interface QuotaMarksDeps {
-  readonly file?: string;
+  readonly file: string;
   readonly log: EventLog;
   readonly announce: () => void;
   readonly now: () => number;
@@ -55,31 +55,25 @@ function isAlive(mark: QuotaMark, nowMs: number): boolean {
 
 export function createQuotaMarks(deps: QuotaMarksDeps): QuotaMarks {
   const { file, log, announce, now, timer = idleTimer } = deps;
-  const readStored =
-    file === undefined
-      ? async () => null
-      : quotaFileReader<QuotaMarksFile>(file, {
-          schema: QUOTA_MARKS.versions[0].schema,
-          log,
-          now,
-          aside: "broken",
-          moveFailed: "quota_broken_move_failed",
-        });
-  let inMemory: Marks = {};
+  const readStored = quotaFileReader<QuotaMarksFile>(file, {
+    schema: QUOTA_MARKS.versions[0].schema,
+    log,
+    now,
+    aside: "broken",
+    moveFailed: "quota_broken_move_failed",
+  });
   let callOff = () => {};
   let stopped = false;
 
-  const inQueue = <T>(task: () => Promise<T>): Promise<T> => serialized(file ?? "quota.json", task);
-  const stored = async (): Promise<Marks> =>
-    file === undefined ? inMemory : ((await readStored())?.profiles ?? {});
+  const inQueue = <T>(task: () => Promise<T>): Promise<T> => serialized(file, task);
+  const stored = async (): Promise<Marks> => (await readStored())?.profiles ?? {};
   const living = (marks: Marks): Marks => {
     const nowMs = now();
     return Object.fromEntries(Object.entries(marks).filter(([, mark]) => isAlive(mark, nowMs)));
   };
 
   async function write(profiles: Marks): Promise<void> {
-    if (file === undefined) inMemory = profiles;
-    else await writeJsonAtomic(file, { v: 1, profiles } satisfies QuotaMarksFile);
+    await writeJsonAtomic(file, { v: 1, profiles } satisfies QuotaMarksFile);
     arm(profiles);
   }
 

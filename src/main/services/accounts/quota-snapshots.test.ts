@@ -39,6 +39,10 @@ function world(deps: Partial<QuotaSnapshotsDeps> = {}) {
       onChange: () => {
         changes.count++;
       },
+      runUsage: async () => null,
+      runClaudeUsage: async () => null,
+      runCodexRateLimits: async () => null,
+      claudeVersion: async () => null,
       ...deps,
     });
   const stored = () => JSON.parse(readFileSync(file, "utf8")) as Record<string, unknown>;

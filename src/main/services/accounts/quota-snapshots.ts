@@ -34,15 +34,14 @@ export interface QuotaSnapshots {
 type Reader = (profile: Profile) => Promise<string | null>;
 
 export interface QuotaSnapshotsDeps {
-  /** Without one, the usage is only remembered until the program ends. */
-  readonly file?: string;
+  readonly file: string;
   readonly log: EventLog;
-  readonly onChange?: () => void;
+  readonly onChange: () => void;
   /** What each tool prints about the account's usage; null when it can't tell. */
-  readonly runUsage?: Reader;
-  readonly runClaudeUsage?: Reader;
-  readonly runCodexRateLimits?: Reader;
-  readonly claudeVersion?: () => Promise<string | null>;
+  readonly runUsage: Reader;
+  readonly runClaudeUsage: Reader;
+  readonly runCodexRateLimits: Reader;
+  readonly claudeVersion: () => Promise<string | null>;
   readonly now?: () => number;
 }
 
@@ -52,20 +51,17 @@ const SOURCES = { claude: "claude", codex: "codex", antigravity: "agy" } as cons
 
 export function createQuotaSnapshots(deps: QuotaSnapshotsDeps): QuotaSnapshots {
   const { file, log, onChange, now = Date.now } = deps;
-  const readStored =
-    file === undefined
-      ? async () => null
-      : quotaFileReader<QuotaStateFile>(file, {
-          schema: QUOTA_STATE.versions[0].schema,
-          log,
-          now,
-          aside: "bad",
-          moveFailed: "quota_move_failed",
-        });
+  const readStored = quotaFileReader<QuotaStateFile>(file, {
+    schema: QUOTA_STATE.versions[0].schema,
+    log,
+    now,
+    aside: "bad",
+    moveFailed: "quota_move_failed",
+  });
   let loaded: QuotaStateFile | null = null;
 
   const inQueue = <T>(task: (state: QuotaStateFile) => T | Promise<T>): Promise<T> =>
-    serialized(file ?? "quota-state.json", async () => {
+    serialized(file, async () => {
       loaded ??= (await readStored()) ?? QUOTA_STATE.empty;
       return task(loaded);
     });
@@ -75,9 +71,9 @@ export function createQuotaSnapshots(deps: QuotaSnapshotsDeps): QuotaSnapshots {
     inQueue(async (state) => {
       const next = step(state);
       if (!next) return;
-      if (file !== undefined) await writeJsonAtomic(file, next);
+      await writeJsonAtomic(file, next);
       loaded = next;
-      onChange?.();
+      onChange();
     });
 
   const record = (
@@ -142,11 +138,11 @@ export function createQuotaSnapshots(deps: QuotaSnapshotsDeps): QuotaSnapshots {
   const missed = (profileId: string, provider: ProviderId): void =>
     log.warn("quota_parse_miss", { profileId, provider });
 
-  async function askClaude(profile: Profile, run: Reader): Promise<void> {
-    const version = (await deps.claudeVersion?.()) ?? "unknown";
+  async function askClaude(profile: Profile): Promise<void> {
+    const version = (await deps.claudeVersion()) ?? "unknown";
     const disabledFor = await inQueue((state) => state.disabled?.claudeUsage);
     if (disabledFor === version) return;
-    const output = await run(profile);
+    const output = await deps.runClaudeUsage(profile);
     if (output === null) return;
     const { costly, windows } = readClaudeUsageOutput(output, now());
     if (costly) {
@@ -159,40 +155,27 @@ export function createQuotaSnapshots(deps: QuotaSnapshotsDeps): QuotaSnapshots {
     else missed(profile.id, "claude");
   }
 
-  async function askCodex(profile: Profile, run: Reader): Promise<void> {
-    const output = await run(profile);
+  async function askCodex(profile: Profile): Promise<void> {
+    const output = await deps.runCodexRateLimits(profile);
     const windows = output === null ? null : codexRpcWindows(output);
     if (windows) await record(profile.id, "codex", windows);
     else missed(profile.id, "codex");
   }
 
-  async function askAntigravity(profile: Profile, run: Reader): Promise<void> {
-    const output = await run(profile);
+  async function askAntigravity(profile: Profile): Promise<void> {
+    const output = await deps.runUsage(profile);
     const windows = output === null ? null : agyWindows(output);
     if (windows) await record(profile.id, "antigravity", windows);
   }
 
+  const askers = { claude: askClaude, codex: askCodex, antigravity: askAntigravity };
+
   /** All Antigravity accounts share one login, so they share one read too. */
   function ask(profile: Profile): Promise<void> {
     const { id, provider } = profile;
-    const { runClaudeUsage, runCodexRateLimits, runUsage } = deps;
-    const reading = (
-      run: Reader | undefined,
-      read: (profile: Profile, run: Reader) => Promise<void>,
-    ) =>
-      run
-        ? limited(provider === "antigravity" ? provider : id, () =>
-            guarded(id, provider, () => read(profile, run)),
-          )
-        : Promise.resolve();
-    switch (provider) {
-      case "claude":
-        return reading(runClaudeUsage, askClaude);
-      case "codex":
-        return reading(runCodexRateLimits, askCodex);
-      case "antigravity":
-        return reading(runUsage, askAntigravity);
-    }
+    return limited(provider === "antigravity" ? provider : id, () =>
+      guarded(id, provider, () => askers[provider](profile)),
+    );
   }
 
   return {

@@ -1,6 +1,6 @@
 import type { Handlers } from "@app/shared/ipc/channels";
 import type { ProjectView } from "@app/shared/ipc/projects";
-import { profileFailure } from "../accounts/profile-failure.ts";
+import { profileFailure } from "../accounts/refusal.ts";
 import { INTERNAL_PROJECT_IDS } from "../projects/internal-projects.ts";
 import { attachFile } from "./attachments.ts";
 import { changeDiff } from "./change-diff.ts";

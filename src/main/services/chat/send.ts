@@ -2,7 +2,7 @@ import { randomBytes } from "node:crypto";
 import type { IpcHandler } from "@app/shared/ipc/channels";
 import type { ChatSendRequest } from "@app/shared/ipc/chat";
 import type { RunOrder } from "../../headless/agents/start-run.ts";
-import { profileFailure } from "../accounts/profile-failure.ts";
+import { profileFailure } from "../accounts/refusal.ts";
 import { checkAttachments } from "./attachments.ts";
 import { announceTask, sendNotice } from "./chat-run.ts";
 import type { ChatRun } from "./chat-run.ts";

@@ -14,12 +14,12 @@ export interface FeedbackService {
 export interface FeedbackDeps {
   app(): { readonly version: string; readonly buildId: string };
   windowsVersion(): string;
-  setupResults?(): readonly InstallResult[];
+  setupResults(): readonly InstallResult[];
   cliVersions(): Promise<Readonly<Record<ProviderId, string | null>>>;
   /** The project, or null; only whether it exists matters here. */
   getProject(id: string): Promise<object | null>;
-  /** The team run of a project; missing where there are no teams. */
-  runSummary?(projectId: string): Promise<RunSummary | null>;
+  /** The team run of a project, or null. */
+  runSummary(projectId: string): Promise<RunSummary | null>;
   readonly clipboard: { writeText(text: string): Promise<void> };
   testerGroup(): string | undefined;
   openExternal(url: string): Promise<boolean>;
@@ -33,10 +33,10 @@ export function createFeedbackService(deps: FeedbackDeps): FeedbackService {
     return diagnosticsBlock({
       version,
       buildId,
-      run: (project && projectId && (await deps.runSummary?.(projectId))) || null,
+      run: (project && projectId && (await deps.runSummary(projectId))) || null,
       systemVersion: deps.windowsVersion(),
       cliVersions: await deps.cliVersions(),
-      installs: deps.setupResults?.() ?? [],
+      installs: deps.setupResults(),
     });
   }
   return {

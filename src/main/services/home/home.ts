@@ -20,12 +20,11 @@ export interface HomeDeps {
   readonly file: string;
   now(): number;
   readonly log: Logger;
-  writeState?(file: string, state: HomeState): Promise<void>;
 }
 
 /** Remembers when the program last started, so that the home screen can tell what is new since. */
 export function createHomeService(deps: HomeDeps): HomeService {
-  const { file, now, log, writeState = writeJsonAtomic } = deps;
+  const { file, now, log } = deps;
   let rotation: Promise<string | undefined> | undefined;
 
   async function readPrevious(): Promise<string | undefined> {
@@ -54,7 +53,7 @@ export function createHomeService(deps: HomeDeps): HomeService {
       ...(previousStartAt !== undefined && { previousStartAt }),
     };
     try {
-      await writeState(file, state);
+      await writeJsonAtomic(file, state);
     } catch (error) {
       log.warn("home_state_write_failed", { code: errorCode(error) });
     }

@@ -9,7 +9,6 @@ import type { SettingsFile } from "@app/shared/persisted/files/settings";
 import { PersistedError } from "@app/shared/persisted/row";
 import { openPersisted } from "../../persisted/open-persisted.ts";
 import { createPaneWidthWriter } from "./pane-width-writer.ts";
-import type { Schedule } from "./pane-width-writer.ts";
 
 export const DEFAULT_PRESET: SafetyPreset = "balanced";
 export const DEFAULT_PANE_WIDTH = 480;
@@ -33,7 +32,6 @@ export interface SettingsDeps {
   isSafeWorkspace(folder: string): boolean;
   readonly picker: { pickFolder(): Promise<string | null> };
   readonly log: Logger;
-  readonly schedule?: Schedule;
 }
 
 const isPreset = (value: unknown): value is SafetyPreset =>
@@ -85,7 +83,6 @@ export function createSettingsService(deps: SettingsDeps): SettingsService {
   const paneWriter = createPaneWidthWriter({
     write: (width) => change({ previewPaneWidth: width }),
     log,
-    ...(deps.schedule && { schedule: deps.schedule }),
   });
 
   return {

@@ -1,10 +1,13 @@
 import { DEFAULT_PROFILES } from "@app/core/profiles/built-in-profiles";
 import type { ProfileRegistry } from "@app/core/profiles/profile-registry";
+import type { EventLog } from "@app/shared/log";
 import type { Profile } from "@app/shared/persisted/files/profiles";
 import type { AuthStatus } from "@app/shared/runs/adapter";
 import type { ProviderId } from "@app/shared/runs/run-events";
 import { errorName } from "../../log/error-name.ts";
 import type { LoginEntry, Logins } from "../accounts/login-memory.ts";
+import { observeAccounts } from "../accounts/wake-port.ts";
+import type { WakePort } from "../accounts/wake-port.ts";
 
 type LoginState = AuthStatus["state"];
 
@@ -36,10 +39,10 @@ export interface LoginPorts {
 export function createLoginPorts(deps: {
   readonly registry: Pick<ProfileRegistry, "get" | "list" | "inUse">;
   readonly logins: Logins;
-  /** Plans the early usage windows anew, without waiting. */
-  readonly observe: () => void;
+  readonly wake: Pick<WakePort, "observe">;
+  readonly log: EventLog;
 }): LoginPorts {
-  const { registry, logins, observe } = deps;
+  const { registry, logins, wake, log } = deps;
   const entryOf = (profile: Profile, { fresh }: FreshOption = {}): Promise<LoginEntry> =>
     fresh ? logins.refresh(profile) : logins.ready(profile);
   return {
@@ -70,7 +73,7 @@ export function createLoginPorts(deps: {
 
     async refreshLogin(profile, code) {
       await (code === 0 ? logins.confirmLogin(profile) : logins.refresh(profile));
-      observe();
+      observeAccounts(wake, log);
     },
   };
 }

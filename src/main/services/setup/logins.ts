@@ -14,7 +14,7 @@ import type { LoginPorts } from "./login-ports.ts";
 import { loginRequest, shownRequest } from "./login-request.ts";
 import type { LoginRequest } from "./login-request.ts";
 import { startLoginSession } from "./login-session.ts";
-import type { LoginLimits, LoginSession } from "./login-session.ts";
+import type { LoginSession } from "./login-session.ts";
 import { PROVIDER_ITEMS } from "./provider-items.ts";
 
 export interface LoginsServiceDeps extends Omit<FollowUpDeps, "emit"> {
@@ -27,7 +27,6 @@ export interface LoginsServiceDeps extends Omit<FollowUpDeps, "emit"> {
   /** Opens the address only when it lies on this host; whether it was opened. */
   readonly openLoginPage: (url: string, host: string) => Promise<boolean>;
   readonly loginHost: (provider: ProviderId) => string | undefined;
-  readonly loginLimits?: Partial<LoginLimits>;
 }
 
 export type LoginStep = IpcRequest<"setup.loginStep">["action"];
@@ -99,7 +98,6 @@ export function createLoginsService(deps: LoginsServiceDeps): LoginsService {
           item,
           host,
           toolsOpenPages: platform.os === "win",
-          ...(deps.loginLimits && { limits: deps.loginLimits }),
         },
         provider,
         request,
