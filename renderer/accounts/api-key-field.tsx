@@ -1,6 +1,5 @@
 import type { ProviderId } from "@app/shared/runs/run-events";
-import { Field } from "../kit/form.tsx";
-import { TextInput } from "../kit/text-fields.tsx";
+import { SecretField, takeSecret } from "../kit/secret-field.tsx";
 
 const KEY_LABEL_KEYS: Readonly<Record<ProviderId, string>> = {
   claude: "ui.accounts.keyLabelClaude",
@@ -9,17 +8,7 @@ const KEY_LABEL_KEYS: Readonly<Record<ProviderId, string>> = {
 };
 
 export function ApiKeyField({ provider }: { readonly provider: ProviderId }) {
-  return (
-    <Field labelKey={KEY_LABEL_KEYS[provider]} className="grow">
-      <TextInput type="password" name="apiKey" autoComplete="off" spellCheck={false} />
-    </Field>
-  );
+  return <SecretField name="apiKey" labelKey={KEY_LABEL_KEYS[provider]} className="grow" />;
 }
 
-/** Reads the key out of the form, and leaves none behind in the page, whatever becomes of it. */
-export function takeApiKey(form: HTMLFormElement): string {
-  const field = form.elements.namedItem("apiKey") as HTMLInputElement;
-  const { value } = field;
-  form.reset();
-  return value;
-}
+export const takeApiKey = (form: HTMLFormElement): string => takeSecret(form, "apiKey");

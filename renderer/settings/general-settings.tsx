@@ -4,9 +4,10 @@ import { useStore } from "../foundation/store.ts";
 import { useT } from "../foundation/text.tsx";
 import { Button } from "../kit/button.tsx";
 import { Card, Pill } from "../kit/card.tsx";
-import { SectionTitle, Text } from "../kit/text.tsx";
+import { CheckRow } from "../kit/checkbox.tsx";
+import { CommandLine } from "../kit/command-line.tsx";
+import { ErrorLine, SectionTitle, Text } from "../kit/text.tsx";
 import { ApprovalRulesCard } from "./approval-rules-card.tsx";
-import { PrivacyCard } from "./privacy-card.tsx";
 import type { SettingsModel, SettingsState } from "./settings-model.ts";
 import type { SignalsModel } from "./signals-model.ts";
 
@@ -103,6 +104,37 @@ function SafetyLevel({ model, preset }: SafetyLevelProps) {
           <Text textKey="presets.limit.scripts" caption muted />
           <Text textKey="ui.settings.limits" caption muted />
         </div>
+      </Card>
+    </div>
+  );
+}
+
+/** The anonymous counts that help to make the program better. */
+function PrivacyCard({ signals }: Pick<GeneralSettingsProps, "signals">) {
+  const t = useT();
+  const { enabled, preview, errorKey } = useStore(signals.store);
+  const isShown = preview !== undefined;
+  return (
+    <div data-section="privacy">
+      <Card className="stack-close">
+        <SectionTitle className="card-title" textKey="ui.signals.settings.title" />
+        <Text textKey="ui.signals.settings.body" muted />
+        <CheckRow
+          label={t("ui.signals.settings.switch")}
+          checked={enabled}
+          onChange={(next) => void signals.setEnabled(next)}
+        />
+        <div>
+          <Button size="sm" aria-expanded={isShown} onClick={() => void signals.togglePreview()}>
+            {t("ui.signals.settings.preview")}
+          </Button>
+        </div>
+        {isShown && (
+          <CommandLine className="signals-preview" data-signals-preview>
+            {preview || t("ui.signals.settings.previewEmpty")}
+          </CommandLine>
+        )}
+        <ErrorLine errorKey={errorKey} />
       </Card>
     </div>
   );

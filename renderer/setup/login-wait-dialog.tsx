@@ -5,6 +5,7 @@ import { useT } from "../foundation/text.tsx";
 import { Button } from "../kit/button.tsx";
 import { Dialog } from "../kit/dialog.tsx";
 import { Field, Form } from "../kit/form.tsx";
+import { SignLine } from "../kit/sign-line.tsx";
 import { ErrorLine, Text } from "../kit/text.tsx";
 import { TextInput } from "../kit/text-fields.tsx";
 import { getLoginWaitModel, type LoginWaitModel, type LoginWaitState } from "./login-wait-model.ts";
@@ -48,10 +49,9 @@ function LoginWaitBody({ model, state }: LoginWaitProps & { readonly state: Logi
   const waits = phase === "waiting";
   return (
     <div className="stack" data-login-wait={item}>
-      <div className="row" role="status">
-        <span className="spinner" aria-hidden />
-        <Text textKey={`setup.loginWait.${phase === "waiting" ? "waiting" : "opening"}`} />
-      </div>
+      <SignLine sign="busy" live>
+        {t(`setup.loginWait.${phase === "waiting" ? "waiting" : "opening"}`)}
+      </SignLine>
       {deviceCode && (
         <p className="label">{t("setup.loginWait.deviceCode", { code: deviceCode })}</p>
       )}

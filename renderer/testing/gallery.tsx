@@ -5,10 +5,13 @@ import { Button, IconButton, type ButtonKind } from "../kit/button.tsx";
 import { Card, Pill } from "../kit/card.tsx";
 import { CheckRow, Choice } from "../kit/checkbox.tsx";
 import { ConfirmBox } from "../kit/confirm-box.tsx";
+import { CommandLine } from "../kit/command-line.tsx";
 import { Details } from "../kit/details.tsx";
 import { Dialog } from "../kit/dialog.tsx";
 import { FileButton } from "../kit/file-button.tsx";
 import { Field, Form } from "../kit/form.tsx";
+import { Fold } from "../kit/fold.tsx";
+import { Hourglass } from "../kit/hourglass.tsx";
 import { Icon, ICONS, type IconName } from "../kit/icon.tsx";
 import { Mark } from "../kit/mark.tsx";
 import { keepOpenOnPanelEscape, ModelMenu, type ModelSubmenu } from "../kit/model-menu.tsx";
@@ -16,7 +19,9 @@ import { OptionList } from "../kit/option-list.tsx";
 import { PageError } from "../kit/page-error.tsx";
 import { Popover } from "../kit/popover.tsx";
 import { RadioGroup } from "../kit/radio-group.tsx";
+import { SecretField } from "../kit/secret-field.tsx";
 import { Select } from "../kit/select.tsx";
+import { SignLine } from "../kit/sign-line.tsx";
 import { StateDot } from "../kit/state-dot.tsx";
 import { Tabs } from "../kit/tabs.tsx";
 import { TextArea, TextInput } from "../kit/text-fields.tsx";
@@ -33,6 +38,10 @@ export const GALLERY_TEXTS: Readonly<Record<string, string>> = {
   "gallery.priceError": "Ghi giá bằng số, ví dụ 300000.",
   "gallery.order": "Mã đơn",
   "gallery.note": "Ghi chú",
+  "gallery.day": "Ngày giao",
+  "gallery.time": "Ngày và giờ đăng",
+  "gallery.key": "Khoá",
+  "gallery.keyError": "Khoá này không còn dùng được. Tạo khoá mới rồi dán lại.",
   "gallery.selects": "Danh sách chọn",
   "gallery.choices": "Lựa chọn",
   "gallery.tabs": "Thẻ chuyển và câu trả lời",
@@ -50,6 +59,12 @@ export const GALLERY_TEXTS: Readonly<Record<string, string>> = {
   "gallery.keep": "Giữ lại",
   "gallery.lists": "Dải báo, danh sách",
   "gallery.progress": "Tiến độ",
+  "gallery.signs": "Tình trạng và phần gập lại",
+  "gallery.tone": "Cách viết",
+  "gallery.checklist": "Danh sách kiểm tra",
+  "gallery.help": "Chỉ từng bước",
+  "gallery.rows": "Hàng trong thẻ, nút ở cuối",
+  "gallery.accounts": "Tài khoản đã nối",
   "gallery.icons": "Biểu tượng",
 };
 
@@ -119,6 +134,14 @@ function Fields() {
       <Field labelKey="gallery.note">
         <TextArea defaultValue="Giao trước 9 giờ. Gọi cửa trước khi tới, nhà có người ốm." />
       </Field>
+      <div className="pair">
+        <Field labelKey="gallery.day">
+          <TextInput type="date" defaultValue="2026-12-18" />
+        </Field>
+        <Field labelKey="gallery.time">
+          <TextInput type="datetime-local" defaultValue="2026-12-18T11:30" />
+        </Field>
+      </div>
     </Panel>
   );
 }
@@ -372,6 +395,117 @@ function Cards() {
   );
 }
 
+function Signs() {
+  return (
+    <Panel titleKey="gallery.signs">
+      <div className="stack-close">
+        <SignLine sign="ok">Khách mở trang được.</SignLine>
+        <SignLine sign="busy" live>
+          Đang đọc bảng giá
+        </SignLine>
+        <SignLine sign="warn">Ảnh nặng quá 20 MB. Chọn ảnh nhẹ hơn.</SignLine>
+        <SignLine sign="bad">Ô liên hệ không nhận được tin.</SignLine>
+        <SignLine sign="info">Bài hẹn giờ vẫn đăng khi máy này tắt.</SignLine>
+      </div>
+      <Fold titleKey="gallery.tone" note="Giữ chỗ trước">
+        <p>Nói rõ số lượng và hạn đặt để khách chốt sớm.</p>
+      </Fold>
+      <Fold titleKey="gallery.checklist" note="2" open>
+        <ul className="bullets">
+          <li>Khách đặt được trọn một đơn trên điện thoại</li>
+          <li>Tổng tiền đúng với cả 4 mẫu</li>
+        </ul>
+      </Fold>
+      <div className="row">
+        <Hourglass />
+        <p>
+          Còn <b className="figure-small">45</b> ngày
+        </p>
+      </div>
+    </Panel>
+  );
+}
+
+function StepByStep() {
+  return (
+    <Panel titleKey="gallery.help">
+      <ol className="how-to">
+        <li>Mở trang tạo khoá.</li>
+        <li>Chép khoá rồi dán vào ô dưới đây. Trang đó chỉ hiện khoá một lần.</li>
+      </ol>
+      <div className="well">
+        <dl className="facts">
+          <dt>Đưa trang lên mạng</dt>
+          <dd>Pages (Edit)</dd>
+          <dt>Đếm lượt ghé</dt>
+          <dd>Account Analytics (Read)</dd>
+        </dl>
+        <ol className="how-to">
+          <li>
+            <Button size="sm" iconAfter="external">
+              Mở trang tạo khoá
+            </Button>
+            Các quyền trên đã chọn sẵn.
+          </li>
+          <li>Dán khoá vào đây.</li>
+        </ol>
+        <Form name="key" className="field-row" onSubmit={() => {}}>
+          <SecretField name="key" labelKey="gallery.key" />
+          <Button submit kind="primary">
+            Thêm khoá
+          </Button>
+        </Form>
+      </div>
+      <Form name="wrongKey" className="field-row" onSubmit={() => {}}>
+        <SecretField name="key" labelKey="gallery.key" errorKey="gallery.keyError" />
+        <Button submit>Thêm khoá</Button>
+      </Form>
+      <CommandLine>winget install --id Git.Git</CommandLine>
+    </Panel>
+  );
+}
+
+function Rows() {
+  return (
+    <Panel titleKey="gallery.rows">
+      <Card className="stack">
+        <div className="card-head">
+          <div className="grow">
+            <CardTitle textKey="gallery.accounts" />
+            <p className="caption muted">Khoá nằm trên máy này và không hiện lại.</p>
+          </div>
+          <Button kind="ghost" size="sm" className="flush-end">
+            Chọn hết
+          </Button>
+        </div>
+        <ul className="rows">
+          <li>
+            <span className="grow">Bếp Mây</span>
+            <Pill tone="ok">Đang dùng được</Pill>
+            <Button kind="ghost" size="sm" className="flush-end">
+              Gỡ
+            </Button>
+          </li>
+          <li>
+            <span className="grow">Lớp làm bánh cuối tuần</span>
+            <Pill tone="warn">Cần nối lại</Pill>
+            <Button size="sm">Nối lại</Button>
+          </li>
+        </ul>
+        <div className="card-foot">
+          <Button kind="primary">Lưu lựa chọn</Button>
+          <Button kind="ghost">Bỏ hết</Button>
+        </div>
+      </Card>
+      <div className="page-foot">
+        <Button kind="ghost" icon="back" className="flush">
+          Quay lại
+        </Button>
+      </div>
+    </Panel>
+  );
+}
+
 export function Gallery() {
   return (
     <main className="gallery">
@@ -384,6 +518,9 @@ export function Gallery() {
       <Marks />
       <Models />
       <Cards />
+      <Signs />
+      <StepByStep />
+      <Rows />
       <Panel titleKey="gallery.icons">
         <ul className="gallery-icons">
           {(Object.keys(ICONS) as IconName[]).map((name) => (

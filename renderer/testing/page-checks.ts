@@ -2,11 +2,15 @@ import axe from "axe-core";
 import { expect } from "vitest";
 import { page, userEvent } from "vitest/browser";
 
-/** What still fades in has no contrast yet. */
+const isPicture = (effect: AnimationEffect | null) =>
+  effect instanceof KeyframeEffect && !!effect.target?.closest("svg[aria-hidden=true]");
+
+/** What still fades in has no contrast yet; a picture may move for as long as it likes. */
 async function settled(): Promise<void> {
   const passing = document
     .getAnimations()
-    .filter(({ effect }) => effect?.getComputedTiming().iterations !== Infinity);
+    .filter(({ effect }) => effect?.getComputedTiming().iterations !== Infinity)
+    .filter(({ effect }) => !isPicture(effect));
   await Promise.all(passing.map(({ finished }) => finished.catch(() => {}))); // removed meanwhile
 }
 
@@ -42,6 +46,9 @@ function isOffered(element: HTMLElement): boolean {
   );
 }
 
+/** A date field has a stop for each of its parts; what holds the focus for longer is a trap. */
+const MOST_STOPS = 8;
+
 /**
  * Walks the page with the Tab key alone and answers the controls that it never comes to. Of a group
  * that is moved through by arrows, one member is enough.
@@ -52,11 +59,16 @@ export async function controlsBeyondTab(): Promise<string[]> {
   start.tabIndex = -1;
   document.body.prepend(start);
   start.focus();
-  for (;;) {
+  let last: Element = start;
+  for (let stops = 1; stops <= MOST_STOPS; stops++) {
     await userEvent.keyboard("{Tab}");
     const element = document.activeElement;
-    if (!element || element === document.body || reached.has(element)) break;
+    if (!element || element === document.body) break;
+    if (element === last) continue;
+    if (reached.has(element)) break;
     reached.add(element);
+    last = element;
+    stops = 0;
   }
   start.remove();
   const groupOf = (element: Element) =>
