@@ -48,3 +48,7 @@ export function createChatCore(bridge: PageBridge, projectId: string, taskId?: s
 
 export const isMergeRun = ({ mergeRuns }: ChatCore, runId: string): boolean =>
   mergeRuns.has(runId) || runId.startsWith("merge-");
+
+/** Whether the next message has to wait. */
+export const isBusy = ({ store, sending }: ChatCore): boolean =>
+  store.get().activeRunId !== undefined || sending;

@@ -189,6 +189,22 @@ test("a message takes along the files that are still being read, and others are 
   expect(state().attachments).toEqual([]);
 });
 
+test("a file that is attached while a message is on its way goes with the next one", async () => {
+  let answer = () => {};
+  const { chat, sent, state } = setUp({
+    answers: { "chat.send": () => new Promise((done) => (answer = () => done({ runId: "r" }))) },
+  });
+  await chat.load();
+  const picture = (name: string) => new File(["x"], name, { type: "image/png" });
+  await chat.attachFiles([picture("banh.png")]);
+  const sending = chat.send("Xem ảnh này");
+  await vi.waitFor(() => expect(sent()).toHaveLength(1));
+  await chat.attachFiles([picture("gia.png")]);
+  answer();
+  await sending;
+  expect(state().attachments).toEqual([expect.stringContaining("gia.png")]);
+});
+
 test("offers Python where a command needed it and the computer has none", async () => {
   const check = { item: "python", state: "missing", blocking: false } as const;
   const { bridge, chat, tell, state } = setUp({ checks: [check] });

@@ -14,6 +14,7 @@ import { createChatAccounts } from "./composer/account-choice.ts";
 import { createChatAttachments } from "./composer/attachments.ts";
 import { createPlanAnswers } from "./composer/plan-answer.ts";
 import { createRunModeSync } from "./composer/run-mode-sync.ts";
+import { createRetry } from "./composer/retry.ts";
 import { createSending } from "./composer/send-message.ts";
 import { createComposerHelp } from "./composer/suggestions.ts";
 import { registerQueueCount } from "./queue-count.ts";
@@ -46,8 +47,9 @@ function createChatModel(bridge: PageBridge, projectId: string, taskId?: string)
   const modes = createRunModeSync(core);
   const accounts = createChatAccounts(core, modes);
   const python = createPythonOffer(core);
-  const runs = createRunFollower(core, python, () => void sending.sendNextQueued());
+  const runs = createRunFollower(core, python, () => void sending.queue.sendNext());
   const sending = createSending({ core, runs, modes, team, draft });
+  const retry = createRetry(core, modes, sending);
   const plans = createPlanAnswers(core, modes, sending);
   const teamCards = createTeamFollower(core, team);
   const notices = createChatNotices(core, runs, team, teamCards);
@@ -86,7 +88,7 @@ function createChatModel(bridge: PageBridge, projectId: string, taskId?: string)
     const before = store.get().planner;
     teamCards.update();
     const { planner, queueHeld } = store.get();
-    if (before && !planner && !queueHeld) void sending.sendNextQueued();
+    if (before && !planner && !queueHeld) void sending.queue.sendNext();
   }
 
   function endLoading(): void {
@@ -127,7 +129,7 @@ function createChatModel(bridge: PageBridge, projectId: string, taskId?: string)
       if (taskId !== undefined)
         tasks.store.subscribe(() => {
           mirrorMerge();
-          sending.resume();
+          sending.queue.resume();
         });
       team.attach();
       team.store.subscribe(followTeam);
@@ -161,11 +163,11 @@ function createChatModel(bridge: PageBridge, projectId: string, taskId?: string)
       await Promise.all([accounts.known(), attachments.attached()]);
       return sending.send(...message);
     },
-    sendNextQueued: sending.sendNextQueued,
-    removeQueued: sending.removeQueued,
-    async retry(...failed: Parameters<typeof sending.retry>): Promise<boolean> {
+    sendNextQueued: sending.queue.sendNext,
+    removeQueued: sending.queue.remove,
+    async retry(...failed: Parameters<typeof retry>): Promise<boolean> {
       await accounts.known();
-      return sending.retry(...failed);
+      return retry(...failed);
     },
     compact: sending.compact,
     stop: sending.stop,

@@ -1,6 +1,6 @@
 import type { HeldRunMode } from "@app/shared/ipc/chat";
 import { findRunMode, planGoAheadMode, type RunMode } from "@app/shared/runs/run-modes";
-import type { ChatCore } from "../chat-core.ts";
+import { isBusy, type ChatCore } from "../chat-core.ts";
 import type { RunModeSync } from "./run-mode-sync.ts";
 import type { Sending } from "./send-message.ts";
 
@@ -58,7 +58,7 @@ export function createPlanAnswers(core: ChatCore, modes: RunModeSync, sending: S
       const provider = providerOf(profileId);
       if (text === "" || planReady?.runId !== runId || profileId === undefined || !provider)
         return false;
-      if (sending.isBusy() || waiting) return false;
+      if (isBusy(core) || waiting) return false;
 
       change({ planReady: undefined, planNotes: undefined });
       const wasPlanning = findRunMode(provider, modes.modeOf(provider))?.plan === true;
@@ -82,9 +82,9 @@ export function createPlanAnswers(core: ChatCore, modes: RunModeSync, sending: S
 
       if (outcome === "merge") change({ errorKey: "chat.error.mergePending" });
       if (outcome === "turn") change({ errorKey: "chat.error.tooManyTasks" });
-      if (sending.isBusy() || store.get().planReady) return false;
+      if (isBusy(core) || store.get().planReady) return false;
       change({ planReady, planNotes });
-      if (outcome === "stale") sending.backToComposer([message]);
+      if (outcome === "stale") sending.queue.backToComposer([message]);
       // The plan is still to be answered, so the task goes back to planning.
       const unchanged =
         held?.runMode === modes.modeOf(provider) && held?.gen === modes.generation();
