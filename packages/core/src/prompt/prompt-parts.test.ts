@@ -3,7 +3,7 @@ import { applyBrandVoiceSection, cleanBrandVoice } from "./brand-voice.ts";
 import { productGuideNote } from "./guide-note.ts";
 import { chatRunNote } from "./lead-note.ts";
 import { buildPreamble } from "./preamble.ts";
-import { relativeToProject } from "./project-paths.ts";
+import { relativeToProject } from "../files/project-paths.ts";
 
 const BEGIN = "<!-- app:brand-voice:begin -->";
 const END = "<!-- app:brand-voice:end -->";

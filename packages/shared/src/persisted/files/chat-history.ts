@@ -27,7 +27,11 @@ const cost = z.union([
   z.object({ unknown: yes, model: z.string().optional() }),
 ]);
 
-/** A step of a run as a history keeps it: a compacted context and a tool call's description are not kept. */
+/**
+ * A step of a run as a history keeps it: a compacted context and a tool call's description are not kept.
+ * The page's guards of the same records may change with the next version; the lines on people's disks
+ * don't, so their form is written down here.
+ */
 const runEvent = z.discriminatedUnion("type", [
   z.object({
     type: z.literal("run_started"),

@@ -3,6 +3,8 @@ import { EVIDENCE_LEVELS } from "../../ipc/company.ts";
 import type { Stored } from "../field-checks.ts";
 import type { PersistedRow } from "../row.ts";
 
+// The page's guards of the same records bound what one request may carry. These say what a file may
+// hold, whichever version wrote it, so neither is made from the other.
 const cell = z.union([z.string(), z.number()]);
 const answerValue = z.union([z.string(), z.number(), z.array(z.record(z.string(), cell))]);
 export type AnswerValue = Stored<typeof answerValue>;

@@ -24,6 +24,7 @@ const figure = (min: number, max: number) => z.int().min(min).max(max);
 const gap = (max: number) => ({ goal: figure(1, max), current: figure(0, max), ...shown });
 const own = { kind: z.literal("custom"), label };
 
+/** As it was accepted, with its limits. The page's guard of it takes any number, for the company service to judge. */
 const countdown = z.discriminatedUnion("kind", [
   z.object({
     kind: z.literal("moneyDays"),

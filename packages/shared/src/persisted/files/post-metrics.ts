@@ -5,6 +5,7 @@ import { LONG_AGO, firstRepeated, isInstant, units } from "../field-checks.ts";
 import type { Stored } from "../field-checks.ts";
 import type { PathSegments, PersistedRow } from "../row.ts";
 
+/** The page's view of the figures is a record of its own, and may change while this file stays readable. */
 const P20_V1 = z.object({
   v: z.literal(1),
   fetchedAt: z.string().regex(ISO_UTC),

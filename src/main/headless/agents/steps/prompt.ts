@@ -1,7 +1,7 @@
 import { applyBrandVoiceSection, VOICE_FILES } from "@app/core/prompt/brand-voice";
 import { withCompassLine } from "@app/core/prompt/company-block";
 import { buildPreamble, cleanProjectRules } from "@app/core/prompt/preamble";
-import { relativeToProject } from "@app/core/prompt/project-paths";
+import { relativeToProject } from "@app/core/files/project-paths";
 import { buildMemoryBlock } from "@app/core/memory/memory-block";
 import type { FileStore } from "@app/core/files/file-store";
 import type { EventLog } from "@app/shared/log";
