@@ -6,8 +6,7 @@ import { withLoginGate } from "../services/accounts/login-gates.ts";
 import { createLogins } from "../services/accounts/login-memory.ts";
 import { noWake } from "../services/accounts/wake-port.ts";
 import { createLoginPorts } from "../services/setup/login-ports.ts";
-import { createSetupHandlers } from "../services/setup/setup-handlers.ts";
-import { createSetupService } from "../services/setup/setup.ts";
+import { createSetupHandlers, createSetupService } from "../services/setup/setup.ts";
 import type { Agents } from "./agents.ts";
 import type { Core } from "./core.ts";
 

@@ -9,9 +9,9 @@ import { errorName } from "../../log/error-name.ts";
 import { writeJsonAtomic } from "../../headless/files/atomic-write.ts";
 import { serialized } from "../../headless/files/serialized.ts";
 import { readClaudeUsageOutput } from "./claude-usage.ts";
-import { readCodexRolloutWindows } from "./codex-rollout.ts";
+import { codexRpcWindows, readCodexRolloutWindows } from "./codex-usage.ts";
 import { quotaFileReader } from "./quota-file.ts";
-import { agyWindows, codexRpcWindows, windowView } from "./usage-windows.ts";
+import { agyWindows, windowView } from "./usage-windows.ts";
 import type { UsageWindows } from "./usage-windows.ts";
 
 /**

@@ -3,8 +3,8 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { claudeUsageWindows, readClaudeUsageOutput, resetInstant } from "./claude-usage.ts";
-import { readCodexRolloutWindows } from "./codex-rollout.ts";
-import { agyWindows, codexRpcWindows, codexWindows, windowView } from "./usage-windows.ts";
+import { codexRpcWindows, codexWindows, readCodexRolloutWindows } from "./codex-usage.ts";
+import { agyWindows, windowView } from "./usage-windows.ts";
 
 const now = Date.parse("2026-11-14T05:00:00Z");
 

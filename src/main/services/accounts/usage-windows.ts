@@ -8,13 +8,11 @@ export interface UsageWindows {
   readonly weekly?: StoredWindow;
 }
 
-const FIVE_HOUR_MINUTES = 300;
-const WEEK_MINUTES = 10_080;
-
-const windowsOf = (windows: UsageWindows): UsageWindows | null =>
+/** Null when neither is known. */
+export const windowsOf = (windows: UsageWindows): UsageWindows | null =>
   windows.fiveHour || windows.weekly ? windows : null;
 
-const isPercent = (value: unknown): value is number => Number.isFinite(value);
+export const isPercent = (value: unknown): value is number => Number.isFinite(value);
 
 /** What the page shows of a window; null when there is nothing to show. */
 export function windowView(
@@ -32,51 +30,6 @@ export function windowView(
     ...(other && { other }),
   };
   return Object.keys(view).length > 0 ? view : null;
-}
-
-/** Codex's own record of its limits. Its windows are known by their length, never by their place. */
-export function codexWindows(limits: unknown): UsageWindows | null {
-  const { primary, secondary } = recordOf(limits);
-  let fiveHour: StoredWindow | undefined;
-  let weekly: StoredWindow | undefined;
-  let other: StoredWindow | undefined;
-  for (const member of [primary, secondary].map(recordOf)) {
-    const window = codexWindow(member);
-    if (!window) continue;
-    if (member.window_minutes === FIVE_HOUR_MINUTES) fiveHour = window;
-    else if (member.window_minutes === WEEK_MINUTES) weekly = window;
-    else other ??= { ...window, other: true };
-  }
-  weekly ??= other;
-  return windowsOf({ ...(fiveHour && { fiveHour }), ...(weekly && { weekly }) });
-}
-
-function codexWindow(member: Readonly<Record<string, unknown>>): StoredWindow | null {
-  const { used_percent: used, window_minutes: minutes, resets_at: seconds } = member;
-  if (typeof minutes !== "number") return null;
-  const resets = new Date(typeof seconds === "number" ? seconds * 1_000 : Number.NaN);
-  const window: StoredWindow = {
-    ...(isPercent(used) && { usedPct: Math.min(100, Math.max(0, used)) }),
-    ...(!Number.isNaN(resets.getTime()) && { resetsAt: resets.toISOString() }),
-  };
-  return Object.keys(window).length > 0 ? window : null;
-}
-
-/** The answer of Codex's app server, which names the same fields otherwise. */
-export function codexRpcWindows(stdout: string): UsageWindows | null {
-  for (const line of stdout.split("\n")) {
-    const message = parseRecord(line);
-    const limits = recordOf(message?.result).rateLimits;
-    if (message?.id !== 2 || typeof limits !== "object" || limits === null) continue;
-    const { primary, secondary } = recordOf(limits);
-    return codexWindows({ primary: renamed(primary), secondary: renamed(secondary) });
-  }
-  return null;
-}
-
-function renamed(member: unknown) {
-  const { usedPercent, windowDurationMins, resetsAt } = recordOf(member);
-  return { used_percent: usedPercent, window_minutes: windowDurationMins, resets_at: resetsAt };
 }
 
 const AGY_WINDOWS = { "5h": "fiveHour", weekly: "weekly" } as const;

@@ -1,12 +1,18 @@
 import { readFile, rename } from "node:fs/promises";
-import { isHomeState } from "./home-state.ts";
-import type { HomeState } from "./home-state.ts";
 import type { Handlers, IpcData } from "@app/shared/ipc/channels";
+import { isIsoUtc } from "@app/shared/ipc/fields";
+import { literal, object } from "@app/shared/ipc/guard-kit";
+import type { Guarded } from "@app/shared/ipc/guard-kit";
 import type { Logger } from "@app/shared/log";
 import { swallow } from "../../log/describe-error.ts";
 import { errorCode, isMissing } from "../../log/error-code.ts";
 import { writeJsonAtomic } from "../../headless/files/atomic-write.ts";
 import { serialized } from "../../headless/files/serialized.ts";
+
+export const HOME_FILE = "home.json";
+
+const isHomeState = object({ v: literal(1), startAt: isIsoUtc }, { previousStartAt: isIsoUtc });
+type HomeState = Guarded<typeof isHomeState>;
 
 export type HomeView = IpcData<"home.get">;
 

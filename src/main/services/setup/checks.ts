@@ -1,13 +1,14 @@
+import { statfs } from "node:fs/promises";
+import { dirname, resolve } from "node:path";
 import type { PlatformPort } from "@app/platform/port";
 import { SETUP_ITEMS } from "@app/shared/ipc/setup";
 import type { SetupCheck, SetupItem } from "@app/shared/ipc/setup";
+import { isMissing } from "../../log/error-code.ts";
 import { errorName } from "../../log/error-name.ts";
-import type { CheckResult } from "./check-result.ts";
-import { statfsFree } from "./free-space.ts";
 import { loginCheck } from "./login-check.ts";
 import type { LoginCheckDeps } from "./login-check.ts";
-import { pythonCheck } from "./python-check.ts";
-import { toolVersion, versionIn } from "./tool-version.ts";
+import { pythonCheck, toolVersion, versionIn } from "./tool-checks.ts";
+import type { CheckResult } from "./tool-checks.ts";
 
 /** Without these nothing works. */
 const BLOCKING: ReadonlySet<SetupItem> = new Set(["windows", "disk", "git", "node"]);
@@ -15,7 +16,6 @@ const BLOCKING: ReadonlySet<SetupItem> = new Set(["windows", "disk", "git", "nod
 const FREE_BYTES_MIN = 2 * 1024 ** 3;
 const OLDEST_NODE = 24;
 const OLDEST_WINDOWS_10_BUILD = 17_763;
-const PYTHON_TIMEOUT_MS = 10_000;
 
 export interface ChecksDeps extends LoginCheckDeps {
   readonly platform: Pick<PlatformPort, "os" | "resolveCli" | "pythonCandidates" | "spawn">;
@@ -26,7 +26,6 @@ export interface ChecksDeps extends LoginCheckDeps {
   /** Where new projects are made. */
   readonly workspaceDir: () => Promise<string>;
   readonly freeBytes?: (folder: string) => Promise<number>;
-  readonly pythonTimeoutMs?: number;
 }
 
 export interface Checks {
@@ -43,7 +42,7 @@ export const fixKeyOf = (item: SetupItem, state: string): string =>
 
 export function createChecks(deps: ChecksDeps): Checks {
   const { platform, system, log } = deps;
-  const { freeBytes = statfsFree, pythonTimeoutMs = PYTHON_TIMEOUT_MS } = deps;
+  const { freeBytes = freeSpace } = deps;
   const home = (): string => system.userProfileDir();
 
   async function look(item: SetupItem, fresh: boolean): Promise<CheckResult> {
@@ -63,7 +62,7 @@ export function createChecks(deps: ChecksDeps): Checks {
       case "node":
         return nodeCheck(await toolVersion(platform, "node", home()));
       case "python":
-        return pythonCheck(platform, home(), pythonTimeoutMs, log);
+        return pythonCheck(platform, home(), log);
       case "cli_claude":
         return toolVersion(platform, "claude", home());
       case "cli_codex":
@@ -111,4 +110,16 @@ function nodeCheck(found: CheckResult): CheckResult {
   if (found.state !== "ok") return found;
   const isNew = Number.parseInt(found.version ?? "0", 10) >= OLDEST_NODE;
   return isNew ? found : { ...found, state: "outdated" };
+}
+
+/** The free bytes where the folder lies, or will lie once it is made. */
+async function freeSpace(folder: string): Promise<number> {
+  const place = resolve(folder);
+  try {
+    const { bavail, bsize } = await statfs(place);
+    return bavail * bsize;
+  } catch (error) {
+    if (!isMissing(error) || dirname(place) === place) throw error;
+    return freeSpace(dirname(place));
+  }
 }

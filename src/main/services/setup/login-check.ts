@@ -1,12 +1,21 @@
 import { ProfileError } from "@app/core/profiles/profile-error";
 import type { PlatformPort } from "@app/platform/port";
+import type { LoginItem, SetupItem } from "@app/shared/ipc/setup";
 import type { EventLog } from "@app/shared/log";
 import { AdapterRefusal } from "@app/shared/runs/adapter";
 import type { ProviderId } from "@app/shared/runs/run-events";
 import { CLI_IDS } from "@app/shared/runs/tool-facts";
-import type { CheckResult } from "./check-result.ts";
 import type { LoginPorts } from "./login-ports.ts";
-import { PROVIDER_ITEMS } from "./provider-items.ts";
+import type { CheckResult } from "./tool-checks.ts";
+
+/** The check of each provider's tool and of its login. */
+export const PROVIDER_ITEMS = {
+  claude: { tool: "cli_claude", login: "login_claude" },
+  codex: { tool: "cli_codex", login: "login_codex" },
+  antigravity: { tool: "cli_antigravity", login: "login_antigravity" },
+} as const satisfies Readonly<
+  Record<ProviderId, { readonly tool: SetupItem; readonly login: LoginItem }>
+>;
 
 export interface LoginCheckDeps extends Pick<LoginPorts, "authStatus" | "providerLogins"> {
   readonly platform: Pick<PlatformPort, "resolveCli">;

@@ -10,12 +10,12 @@ import { CLI_IDS } from "@app/shared/runs/tool-facts";
 import { errorName } from "../../log/error-name.ts";
 import { followUp } from "./follow-up.ts";
 import type { FollowUpDeps } from "./follow-up.ts";
+import { PROVIDER_ITEMS } from "./login-check.ts";
 import type { LoginPorts } from "./login-ports.ts";
 import { loginRequest, shownRequest } from "./login-request.ts";
 import type { LoginRequest } from "./login-request.ts";
 import { startLoginSession } from "./login-session.ts";
 import type { LoginSession } from "./login-session.ts";
-import { PROVIDER_ITEMS } from "./provider-items.ts";
 
 export interface LoginsServiceDeps extends Omit<FollowUpDeps, "emit"> {
   readonly platform: Pick<PlatformPort, "os" | "resolveCli" | "spawn">;
