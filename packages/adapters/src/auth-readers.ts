@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import * as antigravity from "@app/core/parsers/antigravity";
-import { listOf, parseRecord, recordOf } from "@app/core/parsers/run-parser";
+import { listOf, parseRecord, recordOf } from "@app/shared/foreign-json";
 import type { AuthStatus } from "@app/shared/runs/adapter";
 import type { ProviderId } from "@app/shared/runs/run-events";
 

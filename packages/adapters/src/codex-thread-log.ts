@@ -1,8 +1,9 @@
 import { open, readdir } from "node:fs/promises";
 import { homedir } from "node:os";
 import { join } from "node:path";
-import { countOf, isWholeBetween, parseRecord, recordOf } from "@app/core/parsers/run-parser";
-import type { JsonRecord, SpentTokens } from "@app/core/parsers/run-parser";
+import type { SpentTokens } from "@app/core/parsers/run-parser";
+import { countOf, isWholeBetween, parseRecord, recordOf } from "@app/shared/foreign-json";
+import type { JsonRecord } from "@app/shared/foreign-json";
 import { isRecord } from "@app/shared/ipc/guard-kit";
 import type { ContextEvent } from "@app/shared/runs/run-events";
 

@@ -1,4 +1,4 @@
-import { parseRecord } from "@app/core/parsers/run-parser";
+import { parseRecord } from "@app/shared/foreign-json";
 import { isRecord } from "@app/shared/ipc/guard-kit";
 import type { RunAccess, RunOptions } from "@app/shared/runs/adapter";
 import type { ProviderId } from "@app/shared/runs/run-events";

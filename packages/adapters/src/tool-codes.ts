@@ -1,6 +1,6 @@
 import { AGY_ERROR_LINE } from "@app/core/parsers/antigravity";
 import { machineCode } from "@app/core/parsers/failure-text";
-import { listOf, parseRecord, recordOf } from "@app/core/parsers/run-parser";
+import { listOf, parseRecord, recordOf } from "@app/shared/foreign-json";
 import { isRecord } from "@app/shared/ipc/guard-kit";
 import type { ProviderId } from "@app/shared/runs/run-events";
 

@@ -1,5 +1,5 @@
-import { parseRecord } from "@app/core/parsers/run-parser";
 import type { SpawnHandle } from "@app/platform/port";
+import { parseRecord } from "@app/shared/foreign-json";
 import type { RunProfile } from "@app/shared/runs/adapter";
 import type { ProviderId } from "@app/shared/runs/run-events";
 import { CLI_IDS } from "@app/shared/runs/tool-facts";

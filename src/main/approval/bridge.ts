@@ -2,9 +2,9 @@ import { randomBytes, randomUUID, timingSafeEqual } from "node:crypto";
 import { createServer } from "node:net";
 import type { Socket } from "node:net";
 import { join } from "node:path";
+import { recordOf } from "@app/shared/foreign-json";
 import { PLAN_TEXT_MAX, isReadablePlan } from "@app/shared/ipc/approvals";
 import type { ApprovalEvent } from "@app/shared/ipc/events";
-import { isRecord } from "@app/shared/ipc/guard-kit";
 import type { SafetyPreset } from "@app/shared/ipc/settings";
 import type { EventLog, LogFields } from "@app/shared/log";
 import type { ApprovalRule } from "@app/shared/persisted/files/approval-rules";
@@ -383,11 +383,11 @@ interface ApprovalRequestLine {
 function parseRequest(line: string): ApprovalRequestLine | null {
   try {
     const value: unknown = JSON.parse(line);
-    const { token, tool_name: tool, input } = isRecord(value) ? value : {};
+    const { token, tool_name: tool, input } = recordOf(value);
     return {
       token,
       tool: typeof tool === "string" && tool !== "" ? tool.slice(0, TOOL_MAX) : "unknown",
-      input: isRecord(input) ? input : {},
+      input: recordOf(input),
     };
   } catch {
     return null;

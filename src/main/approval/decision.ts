@@ -1,4 +1,5 @@
 import { cutUnits } from "@app/shared/text-length";
+import { recordOf, textOf } from "@app/shared/foreign-json";
 import { isRecord } from "@app/shared/ipc/guard-kit";
 import type { SafetyPreset } from "@app/shared/ipc/settings";
 import type { ApprovalRule } from "@app/shared/persisted/files/approval-rules";
@@ -39,15 +40,13 @@ const VALUE_MAX = 300;
 // oxlint-disable-next-line no-control-regex -- control characters are what it takes out
 const CONTROL_CHARS = /[\u0000-\u001f\u007f-\u009f]/g;
 
-export const textOf = (value: unknown): string => (typeof value === "string" ? value : "");
-
 /** Judges a tool call by its name and input alone. What can't be read is never taken for harmless. */
 export function approvalDecision(
   tool: string,
   toolInput: unknown,
   context: PolicyContext,
 ): ApprovalDecision {
-  const input: ToolInput = isRecord(toolInput) ? toolInput : {};
+  const input: ToolInput = recordOf(toolInput);
   if (SHELL_TOOLS.has(tool)) return shellDecision(tool as ShellTool, input, context);
   if (PATH_TOOLS.has(tool)) return pathDecision(tool, input, context);
   const risk =

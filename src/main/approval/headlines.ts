@@ -1,6 +1,6 @@
 import { cutUnits } from "@app/shared/text-length";
+import { textOf } from "@app/shared/foreign-json";
 import { isReadablePlan } from "@app/shared/ipc/approvals";
-import { textOf } from "./decision.ts";
 import { ASK_USER_QUESTION, PLAN_TOOL, SHELL_TOOLS } from "./tools.ts";
 
 const HEADLINE_MAX = 160;

@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import path from "node:path";
+import { recordOf } from "@app/shared/foreign-json";
 import type { BrandModel } from "@app/shared/ipc/app";
-import { isRecord } from "@app/shared/ipc/guard-kit";
 import { isRunModelName } from "@app/shared/runs/model-labels";
 import { PROVIDERS } from "@app/shared/runs/run-events";
 import type { ProviderId } from "@app/shared/runs/run-events";
@@ -20,16 +20,14 @@ type Fields = Readonly<Record<string, unknown>>;
 function readModelFile(brandDir: string): Fields {
   try {
     const document: unknown = JSON.parse(readFileSync(path.join(brandDir, "models.json"), "utf8"));
-    return fieldsOf(document);
+    return recordOf(document);
   } catch {
     return {};
   }
 }
 
-const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {});
-
 function toModel(entry: unknown): BrandModel | null {
-  const { id, label, group, defaultEffort } = fieldsOf(entry);
+  const { id, label, group, defaultEffort } = recordOf(entry);
   if (!isRunModelName(id) || id !== id.trim()) return null;
   if (typeof label !== "string" || label.trim() === "" || [...label].length > 100) return null;
   if (group !== undefined && group !== "current" && group !== "older") return null;
@@ -62,10 +60,10 @@ export function readBrandModels(brandDir: string): Record<ProviderId, readonly B
 export function readBrandDefaults(
   brandDir: string,
 ): Partial<Record<ProviderId, BrandModelDefault>> {
-  const table = fieldsOf(readModelFile(brandDir).default);
+  const table = recordOf(readModelFile(brandDir).default);
   const defaults: Partial<Record<ProviderId, BrandModelDefault>> = {};
   for (const provider of PROVIDERS) {
-    const { model, effort, source, read } = fieldsOf(table[provider]);
+    const { model, effort, source, read } = recordOf(table[provider]);
     if (!isRunModelName(model) || typeof source !== "string" || typeof read !== "string") continue;
     defaults[provider] = {
       model,

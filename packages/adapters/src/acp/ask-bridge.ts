@@ -1,5 +1,5 @@
 import { connect } from "node:net";
-import { parseRecord } from "@app/core/parsers/run-parser";
+import { parseRecord } from "@app/shared/foreign-json";
 import type { AgyApproval } from "@app/shared/runs/adapter";
 
 /** The bridge waits 600 seconds for the user; whoever asks it waits a little longer. */

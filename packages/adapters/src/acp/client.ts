@@ -1,7 +1,7 @@
-import { countOf, isWholeBetween, listOf, recordOf, textOf } from "@app/core/parsers/run-parser";
-import type { JsonRecord } from "@app/core/parsers/run-parser";
 import { classifyText } from "@app/core/parsers/failure-text";
 import { commandTarget } from "@app/core/parsers/tool-target";
+import { countOf, isWholeBetween, listOf, recordOf, textOf } from "@app/shared/foreign-json";
+import type { JsonRecord } from "@app/shared/foreign-json";
 import type { AgyApproval } from "@app/shared/runs/adapter";
 import { AGY_STEP_DETAIL, RESUME_REFUSED_DETAIL } from "@app/shared/runs/error-cards";
 import type { ErrorCategory, RunEvent, RunStatus, ToolKind } from "@app/shared/runs/run-events";

@@ -1,3 +1,4 @@
+import { recordOf, textOf } from "@app/shared/foreign-json";
 import { isRecord } from "@app/shared/ipc/guard-kit";
 
 export type RequestId = string | number | null;
@@ -86,7 +87,7 @@ export class Connection {
     }
     if (!isRecord(message) || message.jsonrpc !== "2.0") return;
     const { id, method } = message;
-    const params = isRecord(message.params) ? message.params : {};
+    const params = recordOf(message.params);
     if (typeof method !== "string") return this.#settle(message);
     if (!isRequestId(id)) return this.#ports.onNotification(method, params);
     const before = this.#open.get(id) ?? 0;
@@ -104,8 +105,7 @@ export class Connection {
     const call = this.#calls.get(id);
     this.#calls.delete(id);
     if (error === undefined) return call?.resolve(result);
-    const message = isRecord(error) && typeof error.message === "string" ? error.message : "";
-    call?.reject(new Error(message));
+    call?.reject(new Error(textOf(recordOf(error).message)));
   }
 
   /** Every call still waiting fails; nothing more is asked. Answers can still be written. */

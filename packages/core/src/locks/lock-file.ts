@@ -1,4 +1,4 @@
-import { isRecord } from "@app/shared/ipc/guard-kit";
+import { parseRecord, recordOf } from "@app/shared/foreign-json";
 import type { EventLog } from "@app/shared/log";
 import type { FileStore } from "../files/file-store.ts";
 
@@ -40,21 +40,12 @@ const CLAIMS = 4;
 const START_MARGIN_MS = 60_000;
 
 export function parseLock(text: string | null): Lock | null {
-  const { runId, pid, startedAt } = recordOf(text);
+  const { runId, pid, startedAt } = recordOf(parseRecord(text));
   if (typeof runId !== "string" || !isWhole(pid) || typeof startedAt !== "string") return null;
   return { runId, pid, startedAt };
 }
 
 const isWhole = (value: unknown): value is number => Number.isInteger(value);
-
-function recordOf(text: string | null): Readonly<Record<string, unknown>> {
-  try {
-    const value: unknown = text === null ? null : JSON.parse(text);
-    return isRecord(value) ? value : {};
-  } catch {
-    return {}; // No record at all: whoever asks decides what that means.
-  }
-}
 
 /**
  * Takes the lock file for its owner, or names who holds it. A live holder keeps its lock however old
@@ -100,7 +91,7 @@ export async function acquireLockAt(
   for (let n = 0; n < CLAIMS; n++) {
     const claim = `${path}.takeover-${hashOf(stale)}-${n}`;
     if (!(await files.createExclusive(claim, text))) {
-      const { pid, startedAt } = recordOf(await files.readText(claim));
+      const { pid, startedAt } = recordOf(parseRecord(await files.readText(claim)));
       if (isWhole(pid) && (await holds(pid, String(startedAt), ports))) return refused();
       deadClaims.push(claim);
       continue;

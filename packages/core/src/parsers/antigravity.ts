@@ -1,9 +1,11 @@
+import { countOf, recordOf, textOf } from "@app/shared/foreign-json";
+import type { JsonRecord } from "@app/shared/foreign-json";
 import { isRecord } from "@app/shared/ipc/guard-kit";
 import { AGY_PERMISSION_DETAIL, AGY_STEP_DETAIL } from "@app/shared/runs/error-cards";
 import type { ErrorEvent, RunEvent, ToolKind } from "@app/shared/runs/run-events";
 import { classifyText, isAccountBlockText } from "./failure-text.ts";
-import { RunState, countOf, modelField, readLine, recordOf, textOf } from "./run-parser.ts";
-import type { JsonRecord, ParserOptions, RunParser } from "./run-parser.ts";
+import { RunState, modelField, readLine } from "./run-parser.ts";
+import type { ParserOptions, RunParser } from "./run-parser.ts";
 import { commandTarget, relativeTarget, urlHost } from "./tool-target.ts";
 
 const READ = "view_file read_file list_dir grep_search find_by_name codebase_search".split(" ");

@@ -1,3 +1,5 @@
+import { countOf, isWholeBetween, listOf, recordOf, textOf } from "@app/shared/foreign-json";
+import type { JsonRecord } from "@app/shared/foreign-json";
 import { cutUnits } from "@app/shared/text-length";
 import { isRecord } from "@app/shared/ipc/guard-kit";
 import type {
@@ -14,17 +16,8 @@ import {
   isLoginRejectedText,
   machineCode,
 } from "./failure-text.ts";
-import {
-  RunState,
-  countOf,
-  isWholeBetween,
-  listOf,
-  modelField,
-  readLine,
-  recordOf,
-  textOf,
-} from "./run-parser.ts";
-import type { JsonRecord, ParserOptions, RunParser } from "./run-parser.ts";
+import { RunState, modelField, readLine } from "./run-parser.ts";
+import type { ParserOptions, RunParser } from "./run-parser.ts";
 import {
   commandDescription,
   commandTarget,

@@ -1,8 +1,10 @@
+import { countOf, listOf, recordOf, textOf } from "@app/shared/foreign-json";
+import type { JsonRecord } from "@app/shared/foreign-json";
 import { isRecord } from "@app/shared/ipc/guard-kit";
 import type { RunEvent } from "@app/shared/runs/run-events";
 import { classifyText } from "./failure-text.ts";
-import { RunState, countOf, listOf, readLine, recordOf, textOf } from "./run-parser.ts";
-import type { JsonRecord, ParserOptions, RunParser } from "./run-parser.ts";
+import { RunState, readLine } from "./run-parser.ts";
+import type { ParserOptions, RunParser } from "./run-parser.ts";
 import { commandTarget, relativeTarget, withoutShell } from "./tool-target.ts";
 
 const MONTHS = "jan feb mar apr may jun jul aug sep oct nov dec".split(" ");

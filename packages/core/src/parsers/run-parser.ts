@@ -1,4 +1,5 @@
-import { isRecord } from "@app/shared/ipc/guard-kit";
+import { parseRecord } from "@app/shared/foreign-json";
+import type { JsonRecord } from "@app/shared/foreign-json";
 import type {
   ErrorCategory,
   ErrorEvent,
@@ -35,8 +36,6 @@ export interface ParserOptions {
   readonly spentBefore?: SpentTokens;
   readonly now?: () => number;
 }
-
-export type JsonRecord = Record<string, unknown>;
 
 /** This unreadable line of a run is one too many. */
 const SKIP_LIMIT = 21;
@@ -84,17 +83,6 @@ export class RunState {
   }
 }
 
-/** The JSON object that the text holds, or null. */
-export function parseRecord(text: unknown): JsonRecord | null {
-  if (typeof text !== "string") return null;
-  try {
-    const value: unknown = JSON.parse(text);
-    return isRecord(value) ? value : null;
-  } catch {
-    return null;
-  }
-}
-
 /**
  * Reads one line as a record of a known kind and hands it on; whatever can't be read is counted.
  * `tag` is the field that names the kind.
@@ -112,16 +100,6 @@ export function readLine<Kind extends string>(
   if (typeof kind !== "string" || !Object.hasOwn(handlers, kind)) return state.skip();
   return handlers[kind as Kind](record);
 }
-
-// A tool's output is read defensively: a field of the wrong type counts as absent.
-export const recordOf = (value: unknown): JsonRecord => (isRecord(value) ? value : {});
-export const textOf = (value: unknown): string => (typeof value === "string" ? value : "");
-export const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
-export const countOf = (value: unknown): number =>
-  typeof value === "number" && Number.isFinite(value) ? value : 0;
-
-export const isWholeBetween = (value: unknown, min: number, max: number): value is number =>
-  Number.isInteger(value) && (value as number) >= min && (value as number) <= max;
 
 /** The model's name as a field of its own, when there is one. */
 export const modelField = (model: unknown): { model?: string } =>

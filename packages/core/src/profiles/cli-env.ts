@@ -1,4 +1,4 @@
-import { isRecord } from "@app/shared/ipc/guard-kit";
+import { parseRecord } from "@app/shared/foreign-json";
 import type { EventLog } from "@app/shared/log";
 import type { Profile } from "@app/shared/persisted/files/profiles";
 import type { FileStore } from "../files/file-store.ts";
@@ -123,12 +123,7 @@ export async function ensureAgySettings(
 }
 
 function parseSettings(text: string | null, profileId: string): Readonly<Record<string, unknown>> {
-  if (text === null) return {};
-  try {
-    const value: unknown = JSON.parse(text);
-    if (isRecord(value)) return value;
-  } catch {
-    // Refused below, like every other text that is no record.
-  }
-  throw new ProfileError("agy_settings_unreadable", profileId);
+  const settings = text === null ? {} : parseRecord(text);
+  if (!settings) throw new ProfileError("agy_settings_unreadable", profileId);
+  return settings;
 }

@@ -1,5 +1,5 @@
+import { parseRecord, recordOf } from "@app/shared/foreign-json";
 import { withinCodePoints } from "@app/shared/text-length";
-import { parseRecord, recordOf } from "../parsers/run-parser.ts";
 import { redact } from "../text/redact.ts";
 import { splitTagged } from "../text/tagged-block.ts";
 

@@ -1,6 +1,5 @@
+import type { JsonRecord } from "../foreign-json.ts";
 import { isRecord } from "../ipc/guard-kit.ts";
-
-export type JsonRecord = Readonly<Record<string, unknown>>;
 
 /**
  * An upgrade from the version that `before` tells. Anything else comes back as it is, for the check

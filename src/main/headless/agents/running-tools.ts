@@ -5,9 +5,9 @@
 import { mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { readFile, readdir, rm } from "node:fs/promises";
 import path from "node:path";
-import { parseRecord } from "@app/core/parsers/run-parser";
 import type { AppPorts, Env, PlatformPort } from "@app/platform/port";
 import { isPidAlive } from "@app/platform/process-probe";
+import { parseRecord } from "@app/shared/foreign-json";
 import type { EventLog } from "@app/shared/log";
 import { swallow } from "../../log/describe-error.ts";
 import { isMissing } from "../../log/error-code.ts";

@@ -1,4 +1,4 @@
-import { parseRecord } from "@app/core/parsers/run-parser";
+import { parseRecord } from "@app/shared/foreign-json";
 import type { StoredWindow } from "@app/shared/persisted/files/quota-state";
 import type { UsageWindows } from "./usage-windows.ts";
 

@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import { findRollout, readTail } from "@app/adapters/codex-thread-log";
-import { parseRecord, recordOf } from "@app/core/parsers/run-parser";
+import { parseRecord, recordOf } from "@app/shared/foreign-json";
 import type { EventLog } from "@app/shared/log";
 import type { StoredWindow } from "@app/shared/persisted/files/quota-state";
 import { swallow } from "../../log/describe-error.ts";

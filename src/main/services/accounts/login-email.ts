@@ -1,5 +1,5 @@
 import { join } from "node:path";
-import { parseRecord, recordOf } from "@app/core/parsers/run-parser";
+import { parseRecord, recordOf } from "@app/shared/foreign-json";
 
 /** An e-mail address as a tool tells it, or null: the one way by which addresses come in. */
 export const readable = (email: unknown): string | null =>

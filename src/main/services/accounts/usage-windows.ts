@@ -1,4 +1,4 @@
-import { listOf, parseRecord, recordOf } from "@app/core/parsers/run-parser";
+import { listOf, parseRecord, recordOf } from "@app/shared/foreign-json";
 import type { UsageWindowView } from "@app/shared/ipc/accounts";
 import type { StoredWindow } from "@app/shared/persisted/files/quota-state";
 

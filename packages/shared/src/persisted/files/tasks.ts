@@ -5,7 +5,7 @@ import { exactInt, identifier, schemaMarks, units } from "../field-checks.ts";
 import type { Stored } from "../field-checks.ts";
 import type { PersistedRow } from "../row.ts";
 import { eachRecord, upgradeStep, without } from "../upgrade-step.ts";
-import type { JsonRecord } from "../upgrade-step.ts";
+import type { JsonRecord } from "../../foreign-json.ts";
 
 const time = units(1, 64);
 

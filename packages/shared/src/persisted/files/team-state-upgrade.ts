@@ -1,7 +1,7 @@
 import { isRecord } from "../../ipc/guard-kit.ts";
 import { PROVIDERS } from "../../runs/run-events.ts";
 import { eachRecord, upgradeStep, without } from "../upgrade-step.ts";
-import type { JsonRecord } from "../upgrade-step.ts";
+import type { JsonRecord } from "../../foreign-json.ts";
 import type { TeamStop } from "./team-state.ts";
 
 const UNVERIFIED: ReadonlySet<unknown> = new Set(["missing", "no_evidence"]);

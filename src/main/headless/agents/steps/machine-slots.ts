@@ -2,7 +2,7 @@ import { randomBytes } from "node:crypto";
 import { rename } from "node:fs/promises";
 import { setTimeout as pause } from "node:timers/promises";
 import type { FileStore } from "@app/core/files/file-store";
-import { isWholeBetween, parseRecord } from "@app/core/parsers/run-parser";
+import { isWholeBetween, parseRecord } from "@app/shared/foreign-json";
 import type { Adapter } from "@app/shared/runs/adapter";
 import { withSteps } from "./run-steps.ts";
 import type { RunStep } from "./run-steps.ts";

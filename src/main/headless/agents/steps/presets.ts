@@ -1,4 +1,4 @@
-import { parseRecord } from "@app/core/parsers/run-parser";
+import { parseRecord } from "@app/shared/foreign-json";
 import type { SafetyPreset } from "@app/shared/ipc/settings";
 import type { RunAccess } from "@app/shared/runs/adapter";
 import type { ProviderId } from "@app/shared/runs/run-events";
