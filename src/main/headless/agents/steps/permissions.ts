@@ -1,6 +1,6 @@
 import type { SafetyPreset } from "@app/shared/ipc/settings";
 import type { EventLog } from "@app/shared/log";
-import type { Adapters } from "@app/shared/runs/adapter";
+import type { Adapters, RunOptions } from "@app/shared/runs/adapter";
 import { PLAN_UNAVAILABLE_DETAIL, RUN_MODE_UNAVAILABLE_DETAIL } from "@app/shared/runs/error-cards";
 import type { ProviderId } from "@app/shared/runs/run-events";
 import { findRunMode } from "@app/shared/runs/run-modes";
@@ -86,27 +86,10 @@ export const askPermission =
       return refusedRun(mode.plan ? PLAN_UNAVAILABLE_DETAIL : RUN_MODE_UNAVAILABLE_DETAIL);
     }
 
-    const allowedCommands = presetCommands(preset, provider, access, options.allowedCommands ?? []);
-    const argsWith = (approvalArgs: readonly string[]) =>
-      presetArgs(preset, provider, access, { runMode, allowedCommands, approvalArgs });
     const bridgeArgs = (): readonly string[] =>
       open && script ? open.bridge.claudeArgs(script.exe, script.script) : [];
-    const permissionArgs = attemptArgs(() => argsWith(bridgeArgs()));
-    if (!permissionArgs) {
-      log.warn("preset_refused", { provider });
-      return refusedRun(BAD_ARGS);
-    }
-    if (provider === "claude" && mode) {
-      const producer = bridgeArgs();
-      const expected = attemptArgs(() => argsWith(producer));
-      const reason = expected
-        ? bridgeArgvMismatch(permissionArgs, producer, expected)
-        : "producer_refused";
-      if (reason !== null) {
-        log.warn("run_mode_fragment_mismatch", { provider, runMode: mode.id, reason });
-        return refusedRun(BAD_ARGS);
-      }
-    }
+    const permissionArgs = argsOf(options, preset, mode, bridgeArgs, log);
+    if (!permissionArgs) return refusedRun(BAD_ARGS);
     if (!open || provider !== "antigravity") return { ...options, permissionArgs };
 
     const { pipe, token } = open.bridge;
@@ -118,6 +101,37 @@ export const askPermission =
     await open.close();
     return { ...options, permissionArgs };
   };
+
+/** Null when the preset refuses to build them, or when they would not make Claude Code ask the bridge. */
+function argsOf(
+  { provider, access, runMode, allowedCommands: commands = [] }: RunOptions,
+  preset: SafetyPreset,
+  mode: RunMode | null,
+  bridgeArgs: () => readonly string[],
+  log: EventLog,
+): readonly string[] | null {
+  const allowedCommands = presetCommands(preset, provider, access, commands);
+  const argsWith = (approvalArgs: readonly string[]): readonly string[] | null => {
+    try {
+      return presetArgs(preset, provider, access, { runMode, allowedCommands, approvalArgs });
+    } catch (error) {
+      if (error instanceof PresetError) return null;
+      throw error;
+    }
+  };
+  const args = argsWith(bridgeArgs());
+  if (!args) {
+    log.warn("preset_refused", { provider });
+    return null;
+  }
+  if (provider !== "claude" || !mode) return args;
+  const producer = bridgeArgs();
+  const expected = argsWith(producer);
+  const reason = expected ? bridgeArgvMismatch(args, producer, expected) : "producer_refused";
+  if (reason === null) return args;
+  log.warn("run_mode_fragment_mismatch", { provider, runMode: mode.id, reason });
+  return null;
+}
 
 interface OpenBridge {
   readonly bridge: ApprovalBridge;
@@ -166,16 +180,6 @@ export function withPresets(
 
 const asksAll = (provider: ProviderId, mode: RunMode | null): boolean =>
   mode?.id === (provider === "claude" ? "manual" : "default");
-
-/** Null when the preset refuses to build them. */
-function attemptArgs(build: () => readonly string[]): readonly string[] | null {
-  try {
-    return build();
-  } catch (error) {
-    if (error instanceof PresetError) return null;
-    throw error;
-  }
-}
 
 /** Asks the installed Antigravity for its version each time: it updates itself. */
 export function agyTestedCheck(
