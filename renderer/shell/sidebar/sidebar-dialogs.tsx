@@ -9,8 +9,12 @@ import { RadioGroup } from "../../kit/radio-group.tsx";
 import { ErrorLine, Text } from "../../kit/text.tsx";
 import { splitLooseProjects } from "../../workspace/projects/projects-state.ts";
 import { TitleInput, typedTitleOf } from "../../workspace/projects/title-input.tsx";
-import type { TaskRef } from "../../workspace/tasks/tasks-model.ts";
-import { projectTasks, taskTitle, type TasksState } from "../../workspace/tasks/tasks-state.ts";
+import {
+  projectTasks,
+  taskTitle,
+  type TaskRef,
+  type TasksState,
+} from "../../workspace/tasks/tasks-state.ts";
 import type { SidebarModel } from "./sidebar-model.ts";
 import type { SidebarDialog, SidebarDialogOf } from "./sidebar-state.ts";
 

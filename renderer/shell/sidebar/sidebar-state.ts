@@ -1,4 +1,5 @@
-import type { CloseAnswer, TaskRef } from "../../workspace/tasks/tasks-model.ts";
+import type { CloseAnswer } from "../../workspace/tasks/task-actions.ts";
+import type { TaskRef } from "../../workspace/tasks/tasks-state.ts";
 import { EMPTY_HISTORY, type NavHistory } from "./nav-history.ts";
 
 /** Stand among project ids, which never begin with this character. */

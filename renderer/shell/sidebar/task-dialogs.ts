@@ -1,7 +1,7 @@
 import { withinCodePoints } from "@app/shared/text-length";
 import type { TaskView } from "@app/shared/ipc/tasks";
 import type { PageBridge } from "../../foundation/page-bridge.ts";
-import type { AdoptAnswer } from "../../workspace/tasks/tasks-model.ts";
+import type { AdoptAnswer } from "../../workspace/tasks/task-actions.ts";
 import { isMainTask, projectTasks } from "../../workspace/tasks/tasks-state.ts";
 import type { SidebarContext } from "./sidebar-context.ts";
 import type { SidebarDialog, SidebarDialogOf } from "./sidebar-state.ts";

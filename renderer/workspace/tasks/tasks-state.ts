@@ -15,6 +15,11 @@ export interface ProjectTasks {
   readonly reason?: TaskList["reason"];
 }
 
+export interface TaskRef {
+  readonly projectId: string;
+  readonly taskId: string;
+}
+
 export interface TasksState {
   readonly projects: ReadonlyMap<string, ProjectTasks>;
   /** The chosen task of each project. */
