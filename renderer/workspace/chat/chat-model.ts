@@ -10,7 +10,7 @@ import { projectTasks } from "../tasks/tasks-state.ts";
 import { getTeamModel } from "../team/team-model.ts";
 import { createChatCore } from "./chat-core.ts";
 import type { ChatState } from "./chat-state.ts";
-import { createChatAccounts } from "./composer/account-choice.ts";
+import { createAccountChoice } from "./composer/account-choice.ts";
 import { createChatAttachments } from "./composer/attachments.ts";
 import { createPlanAnswers } from "./composer/plan-answer.ts";
 import { createRunModeSync } from "./composer/run-mode-sync.ts";
@@ -19,7 +19,7 @@ import { createSending } from "./composer/send-message.ts";
 import { createComposerHelp } from "./composer/suggestions.ts";
 import { registerQueueCount } from "./queue-count.ts";
 import { createPythonOffer } from "./run/python-offer.ts";
-import { createRunFollower } from "./run/receive-events.ts";
+import { createRunReceiver } from "./run/receive-events.ts";
 import { createChatHistory } from "./transcript/history.ts";
 import { createChatNotices } from "./transcript/notices.ts";
 import { createTeamFollower } from "./transcript/team-follower.ts";
@@ -35,6 +35,10 @@ export const getChatModel = (bridge: PageBridge, projectId: string, taskId?: str
 /** What is being written in a chat. It stays when the user goes elsewhere and comes back. */
 export const composerDraftOf = (chat: ChatModel): Store<string> => chat.draft;
 
+/**
+ * One chat, put together from its parts. A message leaves by `composer/send-message.ts`, what its run
+ * reports arrives in `run/receive-events.ts`, and `transcript/chat-card.tsx` draws it.
+ */
 function createChatModel(bridge: PageBridge, projectId: string, taskId?: string) {
   const core = createChatCore(bridge, projectId, taskId);
   const { store, change, tasks } = core;
@@ -45,9 +49,9 @@ function createChatModel(bridge: PageBridge, projectId: string, taskId?: string)
 
   const draft = createStore("");
   const modes = createRunModeSync(core);
-  const accounts = createChatAccounts(core, modes);
+  const accounts = createAccountChoice(core, modes);
   const python = createPythonOffer(core);
-  const runs = createRunFollower(core, python, () => void sending.queue.sendNext());
+  const runs = createRunReceiver(core, python, () => void sending.queue.sendNext());
   const sending = createSending({ core, runs, modes, team, draft });
   const retry = createRetry(core, modes, sending);
   const plans = createPlanAnswers(core, modes, sending);

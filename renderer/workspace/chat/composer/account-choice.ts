@@ -11,7 +11,7 @@ const tellsOfQuota = (card: TranscriptCard): boolean =>
   card.kind === "rateLimited" || (card.kind === "error" && card.category === "quota");
 
 /** Which account, model and effort the next message goes to. */
-export function createChatAccounts(core: ChatCore, modes: RunModeSync) {
+export function createAccountChoice(core: ChatCore, modes: RunModeSync) {
   const { bridge, store, change } = core;
   let userPicked = false;
   let asking: Promise<boolean> | undefined;

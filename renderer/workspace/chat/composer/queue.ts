@@ -23,8 +23,6 @@ export interface QueueNeeds {
   readonly sendRequest: (message: SentRequest) => Promise<SendOutcome>;
 }
 
-export type MessageQueue = ReturnType<typeof createMessageQueue>;
-
 /** The messages that wait: for the AI to finish, for a free place, or for their writer. */
 export function createMessageQueue({ core, modes, draft, sendRequest }: QueueNeeds) {
   const { store, change } = core;

@@ -7,7 +7,7 @@ import type { Store } from "../../../foundation/store.ts";
 import type { TeamModel } from "../../team/team-model.ts";
 import { isBusy, type ChatCore } from "../chat-core.ts";
 import type { SentRequest, WaitingReason } from "../chat-state.ts";
-import type { RunFollower } from "../run/receive-events.ts";
+import type { RunReceiver } from "../run/receive-events.ts";
 import { runProfileOf } from "../run/run-profile.ts";
 import { createMessageQueue, isPlain, MODE_CHANGED_KEY, type SendOutcome } from "./queue.ts";
 import type { RunModeSync } from "./run-mode-sync.ts";
@@ -46,7 +46,7 @@ const requestOf = (
 
 export interface SendingNeeds {
   readonly core: ChatCore;
-  readonly runs: RunFollower;
+  readonly runs: RunReceiver;
   readonly modes: RunModeSync;
   readonly team: TeamModel;
   readonly draft: Store<string>;

@@ -23,10 +23,10 @@ type Blocks = Pick<ChatRunEvent, "handoffBlock" | "postBlocks">;
 const isFailure = (card: TranscriptCard, runId: string): boolean =>
   (card.kind === "error" || card.kind === "rateLimited") && card.runId === runId;
 
-export type RunFollower = ReturnType<typeof createRunFollower>;
+export type RunReceiver = ReturnType<typeof createRunReceiver>;
 
 /** Turns the events of this chat's runs into cards and progress. */
-export function createRunFollower(core: ChatCore, python: PythonOffer, onSuccess: () => void) {
+export function createRunReceiver(core: ChatCore, python: PythonOffer, onSuccess: () => void) {
   const { store, change, transcript, about } = core;
   const owned = new Set<string>();
   /** Runs whose first words were written before this page was there. */

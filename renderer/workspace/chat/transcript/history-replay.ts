@@ -1,6 +1,6 @@
 import type { ChatRecord } from "@app/shared/ipc/chat-records";
 import { isMergeRun, type ChatCore } from "../chat-core.ts";
-import type { RunFollower } from "../run/receive-events.ts";
+import type { RunReceiver } from "../run/receive-events.ts";
 import { runProfileOf } from "../run/run-profile.ts";
 import type { ChatNotices } from "./notices.ts";
 
@@ -8,7 +8,7 @@ type UserRecord = Extract<ChatRecord, { readonly type: "user" }>;
 
 export interface ReplayNeeds {
   readonly core: ChatCore;
-  readonly runs: RunFollower;
+  readonly runs: RunReceiver;
   readonly notices: ChatNotices;
 }
 

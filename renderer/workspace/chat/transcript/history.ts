@@ -3,7 +3,7 @@ import type { ChatEvent, ChatRunEvent, EventEnvelope } from "@app/shared/ipc/eve
 import { ipcErrorKey } from "../../../foundation/ipc-error-key.ts";
 import { projectTasks } from "../../tasks/tasks-state.ts";
 import type { ChatCore } from "../chat-core.ts";
-import type { RunFollower } from "../run/receive-events.ts";
+import type { RunReceiver } from "../run/receive-events.ts";
 import { isStep } from "../run/run-record.ts";
 import { heldCount, isHeldNotice, type Heard } from "./history-overlap.ts";
 import { createHistoryReplay } from "./history-replay.ts";
@@ -30,7 +30,7 @@ const breathe = () =>
   });
 
 /** Brings back what a task's chat said before this page was there, and joins it to what comes now. */
-export function createChatHistory(core: ChatCore, runs: RunFollower, notices: ChatNotices) {
+export function createChatHistory(core: ChatCore, runs: RunReceiver, notices: ChatNotices) {
   const { bridge, change, transcript, projectId, taskId } = core;
   let loading: Promise<boolean> | undefined;
   let heard: Heard[] = [];

@@ -2,7 +2,7 @@ import type { ChatNotice } from "@app/shared/ipc/chat-records";
 import type { TeamModel } from "../../team/team-model.ts";
 import type { CardContent } from "../card-kinds.ts";
 import type { ChatCore } from "../chat-core.ts";
-import type { RunFollower } from "../run/receive-events.ts";
+import type { RunReceiver } from "../run/receive-events.ts";
 import type { TeamFollower } from "./team-follower.ts";
 
 export type ChatNotices = ReturnType<typeof createChatNotices>;
@@ -10,7 +10,7 @@ export type ChatNotices = ReturnType<typeof createChatNotices>;
 /** Takes in what the main process tells between the messages. */
 export function createChatNotices(
   core: ChatCore,
-  runs: RunFollower,
+  runs: RunReceiver,
   team: TeamModel,
   teamCards: TeamFollower,
 ) {
