@@ -11,37 +11,23 @@ import { AGY_CHANGED_DETAIL } from "@app/shared/runs/error-cards";
 import type { ErrorCategory, ProviderId, RunEvent } from "@app/shared/runs/run-events";
 import { createAcpClient } from "./acp/client.ts";
 import type { AcpClient } from "./acp/client.ts";
-import { spentTokens, threadContext } from "./codex-thread-log.ts";
+import { spentTokens } from "./codex-thread-log.ts";
 import type { AdapterDeps } from "./deps.ts";
 import { acpModeId, promptText } from "./run-args.ts";
-import { withCost } from "./run-cost.ts";
-import { endingOf, failedRun, finishedRun } from "./run-ending.ts";
-import type { StopCause } from "./run-ending.ts";
+import { failedRun, finishedRun } from "./run-ending.ts";
 import { RunLog } from "./run-log.ts";
 import { planRun } from "./run-plan.ts";
 import type { RunPlan } from "./run-plan.ts";
+import { RunStream } from "./run-stream.ts";
+import type { Events, RunState } from "./run-stream.ts";
 import { ToolProcess, logKillFailure } from "./tool-process.ts";
 import type { Semaphore, SlotWait } from "./semaphore.ts";
-
-const CODEX_STALL_MS = 600_000;
-/** Claude Code is known to tell its result and then stay: a tool that is done gets this long to leave. */
-const LEAVE_MS = 10_000;
-/** It also waits for what it left running in the background, and ends that itself after 10 minutes. */
-const BACKGROUND_MS = 660_000;
 
 const PARSERS: Readonly<Record<ProviderId, (options: ParserOptions) => RunParser>> = {
   claude: claude.createParser,
   codex: codex.createParser,
   antigravity: antigravity.createParser,
 };
-
-/** What the tools say on standard error when they don't know the conversation to resume. */
-const RESUME_REFUSAL_TEXT: Readonly<Partial<Record<ProviderId, string>>> = {
-  claude: "no conversation found with session id",
-  codex: "no rollout found for thread id",
-};
-
-type Events = AsyncGenerator<RunEvent, void, undefined>;
 
 /**
  * One run of one tool, from its options to its last event. Whatever happens, the events end with one
@@ -54,23 +40,21 @@ export function createRunHandle(
   slots?: Semaphore,
 ): RunHandle {
   const log = new RunLog(deps.log, provider, options);
-  let sessionId = options.resumeId ?? "";
-  /** Why we end the run ourselves. Only the first cause counts. */
-  let stop: StopCause | null = null;
+  const state: RunState = { sessionId: options.resumeId ?? "", stop: null };
   let wait: SlotWait | null = null;
   let run: ToolProcess | null = null;
   let client: AcpClient | null = null;
 
-  const interrupted = (): RunEvent => finishedRun("interrupted", sessionId);
+  const interrupted = (): RunEvent => finishedRun("interrupted", state.sessionId);
   const failed = (category: ErrorCategory, detail: string): readonly RunEvent[] =>
-    failedRun(category, detail, sessionId);
+    failedRun(category, detail, state.sessionId);
   const refused = (category: ErrorCategory, detail: string): readonly RunEvent[] => {
     log.refused(category, detail);
     return failed(category, detail);
   };
 
   async function* events(): Events {
-    if (stop) return yield interrupted();
+    if (state.stop) return yield interrupted();
     let plan: RunPlan;
     try {
       plan = await planRun(provider, options, deps);
@@ -78,7 +62,7 @@ export function createRunHandle(
       if (!(error instanceof AdapterRefusal)) throw error;
       return yield* refused(error.category, error.detail);
     }
-    if (stop) return yield interrupted();
+    if (state.stop) return yield interrupted();
     if (!slots) return yield* start(plan);
     wait = slots.acquire();
     if (!(await wait.ready)) return yield interrupted();
@@ -96,7 +80,7 @@ export function createRunHandle(
       provider === "codex" && options.resumeId !== undefined
         ? await spentTokens(plan.account.env.CODEX_HOME, options.resumeId)
         : null;
-    if (stop) return yield interrupted();
+    if (state.stop) return yield interrupted();
     let child: SpawnHandle;
     try {
       child = deps.platform.spawn({
@@ -120,7 +104,8 @@ export function createRunHandle(
       home: plan.account.env.CLAUDE_CONFIG_DIR ?? join(homedir(), ".claude"),
       ...(spentBefore && { spentBefore }),
     });
-    yield* follow(run, plan, parser);
+    const started = { provider, options, plan, deps, state, tool: run, parser, client, log };
+    yield* new RunStream(started).events();
   }
 
   const acpClient = (child: SpawnHandle): AcpClient =>
@@ -134,142 +119,6 @@ export function createRunHandle(
       write: (line) => child.write(line),
     });
 
-  async function* follow(tool: ToolProcess, plan: RunPlan, parser: RunParser): Events {
-    const { child } = tool;
-    /** The tool has told its outcome. */
-    let told = false;
-    let wrongSession = false;
-    /** Events of a resumed run, until the tool has named its session. */
-    let held: RunEvent[] | null = options.resumeId === undefined ? null : [];
-
-    const stopAfter = (name: "timeout" | "stall", ms: number): void =>
-      tool.after(name === "timeout" ? "limit" : "stall", ms, () => {
-        stop ??= name;
-        client?.cancel();
-        void tool.endLogged();
-      });
-    const letLeave = (ms = LEAVE_MS): void => tool.after("leave", ms, () => void tool.endLogged());
-    const watchSilence = (): void => {
-      if (provider === "codex" && options.access === "edit")
-        stopAfter("stall", deps.codexStallMs ?? CODEX_STALL_MS);
-    };
-
-    /** Antigravity starts a new conversation when it doesn't know the one to resume. */
-    const isOtherSession = (event: RunEvent): boolean =>
-      provider === "antigravity" &&
-      options.resumeId !== undefined &&
-      (event.type === "run_started" || (event.type === "run_finished" && event.sessionId !== "")) &&
-      event.sessionId !== options.resumeId;
-
-    async function* pass(event: RunEvent): Events {
-      if (held && event.type !== "run_started") {
-        held.push(event);
-        return;
-      }
-      const before = held ?? [];
-      held = null;
-      yield* before;
-      yield event;
-    }
-
-    async function* take(batch: readonly RunEvent[]): Events {
-      for (const raw of batch) {
-        const event = withCost(raw, provider, plan.account.profile.mode, options.model);
-        if (isOtherSession(event)) {
-          wrongSession = true;
-          return await tool.endLogged();
-        }
-        log.noteToolEvent(event);
-        if (event.type === "run_started") sessionId = event.sessionId;
-        if (provider === "codex" && event.type === "usage") {
-          const context = await threadContext(plan.account.env.CODEX_HOME, sessionId);
-          if (context) yield* pass(context);
-        }
-        if (event.type === "run_finished") {
-          told = true;
-          letLeave();
-        }
-        yield* pass(event);
-        // These stay until somebody ends them.
-        const stays = client !== null || (provider === "codex" && log.errorCategory === "auth");
-        if (event.type === "run_finished" && stays) await tool.endLogged();
-      }
-    }
-
-    async function* read(): Events {
-      const heard = (): void => {
-        log.countLine();
-        watchSilence();
-      };
-      const dropped = (): boolean => stop !== null || wrongSession;
-      if (client) {
-        for await (const batch of client.events(tool.lines(), heard))
-          if (!dropped()) yield* take(batch);
-        return;
-      }
-      for await (const line of tool.lines()) {
-        heard();
-        if (dropped()) continue;
-        log.readLine(line);
-        yield* take(parser.push(line));
-        if (parser.holdsResult?.()) letLeave(BACKGROUND_MS);
-      }
-    }
-
-    const logEnd = (exitCode: number | null, stopDetail?: string): void =>
-      log.ended({
-        exitCode,
-        stop,
-        stderr: child.stderr(),
-        told,
-        ...(stopDetail !== undefined && { stopDetail }),
-      });
-
-    try {
-      const { timeoutMs = 0 } = options;
-      if (Number.isFinite(timeoutMs) && timeoutMs > 0) stopAfter("timeout", timeoutMs);
-      watchSilence();
-      yield* read();
-      letLeave();
-      let exitCode: number | null;
-      try {
-        exitCode = await tool.exitCode();
-      } catch {
-        const crash = failed("cli_crashed", "spawn_failed");
-        for (const event of crash) log.note(event);
-        logEnd(null);
-        return yield* crash;
-      }
-      tool.clearTimers();
-      const stderr = child.stderr();
-      const refusal = RESUME_REFUSAL_TEXT[provider];
-      const unknownSession =
-        held !== null && refusal !== undefined && stderr.toLowerCase().includes(refusal);
-      const sessionRefused = wrongSession || unknownSession;
-      const { sandbox } = plan;
-      const { events, detail } = endingOf({
-        sessionId,
-        sessionRefused,
-        stop,
-        // A run that only waited for what it left running had an outcome too.
-        told: told || (stop === "timeout" && parser.holdsResult?.() === true),
-        sandbox,
-        stderr,
-        started: log.events > 0,
-        lastWords: () => (client ? client.end(exitCode ?? -1) : parser.end(exitCode ?? -1, stderr)),
-      });
-      if (stop === "stall" && !told && sandbox === "mxc") deps.codexStalled?.(plan.account.profile);
-      for (const event of events) log.note(event);
-      logEnd(exitCode, detail);
-      if (!sessionRefused) yield* held ?? [];
-      yield* events;
-    } finally {
-      client?.cancel();
-      logEnd(null);
-      await tool.close();
-    }
-  }
-
   let taken = false;
   return {
     [Symbol.asyncIterator]: () => {
@@ -278,7 +127,7 @@ export function createRunHandle(
       return events();
     },
     interrupt: async () => {
-      stop ??= "interrupt";
+      state.stop ??= "interrupt";
       wait?.cancel();
       client?.cancel();
       await run?.end();

@@ -1,5 +1,5 @@
 import dns from "node:dns";
-import { errnoNames } from "@app/platform/errno-names";
+import os from "node:os";
 import { IPC_ERROR_CODES } from "@app/shared/ipc/errors";
 
 /** The system's own error classes. */
@@ -67,7 +67,7 @@ const resolverCodes = Object.values<unknown>({ ...dns }).filter(
 ) as readonly string[];
 
 export const KNOWN_ERROR_CODES: ReadonlySet<string> = new Set([
-  ...errnoNames(),
+  ...Object.keys(os.constants.errno),
   ...resolverCodes,
   ...FIXED_ERROR_CODES,
 ]);

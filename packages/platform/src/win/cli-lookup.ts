@@ -2,8 +2,7 @@ import path from "node:path";
 import { realFs } from "../files.ts";
 import type { FileQueries } from "../files.ts";
 import type { Env, ToolId } from "../port.ts";
-import { isFullyQualified, valueOf } from "./environment.ts";
-import { pathDirs } from "./path-folders.ts";
+import { isFullyQualified, pathDirs, valueOf } from "./environment.ts";
 
 /** The command shims that show that Codex was installed as a package in a folder. */
 const CODEX_SHIMS = ["codex.cmd", "codex.ps1", "codex"];

@@ -38,3 +38,10 @@ export function wingetPath(
   const exe = path.win32.join(local, "Microsoft", "WindowsApps", "winget.exe");
   return files.isFileOrAlias(exe) ? exe : null;
 }
+
+/** The usable folders of PATH, in their order. */
+export const pathDirs = (env: Env): string[] =>
+  (getEnv(env, "PATH") ?? "")
+    .split(";")
+    .map((piece) => piece.trim().replace(/^"(.*)"$/, "$1"))
+    .filter((folder) => folder !== "" && isFullyQualified(folder));

@@ -2,8 +2,7 @@ import path from "node:path";
 import { realFs } from "../files.ts";
 import type { FileQueries } from "../files.ts";
 import type { Env, PythonCandidate } from "../port.ts";
-import { isFullyQualified, valueOf } from "./environment.ts";
-import { pathDirs } from "./path-folders.ts";
+import { isFullyQualified, pathDirs, valueOf } from "./environment.ts";
 
 type Files = Pick<FileQueries, "isFile" | "realPath">;
 
