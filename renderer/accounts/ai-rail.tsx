@@ -8,8 +8,7 @@ import { Button, IconButton } from "../kit/button.tsx";
 import { Icon } from "../kit/icon.tsx";
 import { Mark } from "../kit/mark.tsx";
 import { ErrorLine } from "../kit/text.tsx";
-import { openHealth } from "../navigation/open-buses.ts";
-import type { Navigate } from "../navigation/route-handoff.ts";
+import { openAccounts, openHealth } from "../navigation/ways.ts";
 import type { Route } from "../navigation/routes.ts";
 import { profileLabel } from "./profile-facts.ts";
 import { getRailAccountsModel, type RailAccountsModel, type RailAnchor } from "./rail-model.ts";
@@ -31,7 +30,6 @@ export interface AiRailContainerProps {
   readonly bridge: PageBridge;
   readonly brand: BrandInfo;
   readonly route: Route;
-  readonly navigate: Navigate;
   readonly collapsed: boolean;
 }
 
@@ -42,7 +40,6 @@ export function AiRailContainer({ bridge, brand, ...place }: AiRailContainerProp
 
 export interface AiRailProps {
   readonly model: RailAccountsModel;
-  readonly navigate: Navigate;
   readonly route: Route;
   readonly collapsed: boolean;
   readonly logos?: BrandInfo["providerLogos"];
@@ -50,7 +47,7 @@ export interface AiRailProps {
 }
 
 /** The AIs at the foot of the rail: who leads, which account works, and what is left of it. */
-export function AiRail({ model, navigate, route, collapsed, logos, locale }: AiRailProps) {
+export function AiRail({ model, route, collapsed, logos, locale }: AiRailProps) {
   const t = useT();
   const { loaded, profiles, lead, wake, errorKey, popup } = useStore(model.store);
   const text = { t, locale: locale ?? (document.documentElement.lang || "vi") };
@@ -92,7 +89,7 @@ export function AiRail({ model, navigate, route, collapsed, logos, locale }: AiR
                 text={text}
                 onManage={() => {
                   model.close();
-                  navigate("accounts");
+                  openAccounts();
                 }}
               />
             )}
@@ -103,7 +100,7 @@ export function AiRail({ model, navigate, route, collapsed, logos, locale }: AiR
         (state.current ? (
           <CurrentAccount model={model} current={state.current} route={route} />
         ) : (
-          <Button kind="ghost" size="sm" icon="add" onClick={() => navigate("accounts")}>
+          <Button kind="ghost" size="sm" icon="add" onClick={openAccounts}>
             {t("ui.rail.account.none")}
           </Button>
         ))}

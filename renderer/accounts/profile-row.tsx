@@ -8,7 +8,7 @@ import { formatDateTime } from "../kit/date-time.ts";
 import { Details } from "../kit/details.tsx";
 import { InPlace } from "../kit/in-place.tsx";
 import { Text } from "../kit/text.tsx";
-import { openHealth } from "../navigation/open-buses.ts";
+import { openHealth } from "../navigation/ways.ts";
 import { modelChoicesOf, profileModelLabel } from "./profile-choice.ts";
 import type { AccountsModel } from "./accounts-model.ts";
 import { GooglePlanNotice } from "./google-plan-notice.tsx";

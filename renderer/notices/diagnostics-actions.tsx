@@ -4,7 +4,7 @@ import { ipcErrorKey } from "../foundation/ipc-error-key.ts";
 import { useT } from "../foundation/text.tsx";
 import { Button } from "../kit/button.tsx";
 import { FeedbackActionsContext } from "./feedback-actions.ts";
-import { openFeedback } from "../navigation/open-buses.ts";
+import { openFeedback } from "../navigation/ways.ts";
 
 type CopyState =
   | { readonly kind: "idle" | "copied" }

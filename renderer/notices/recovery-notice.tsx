@@ -1,7 +1,7 @@
 import { useT } from "../foundation/text.tsx";
 import { Button } from "../kit/button.tsx";
 import { Details } from "../kit/details.tsx";
-import { openAccounts, openHealth } from "../navigation/open-buses.ts";
+import { openAccounts, openHealth } from "../navigation/ways.ts";
 import { DiagnosticsActions } from "./diagnostics-actions.tsx";
 import { errorClass } from "./error-signature.ts";
 import type { NoticeRecord } from "./notice-record.ts";

@@ -4,9 +4,10 @@ import type { SafetyPreset, SettingsView } from "@app/shared/ipc/settings";
 import { ipcErrorKey } from "../foundation/ipc-error-key.ts";
 import type { PageBridge } from "../foundation/page-bridge.ts";
 import { createStore } from "../foundation/store.ts";
-import { takeSettingsSection, type SettingsSection } from "../navigation/route-handoff.ts";
-import { routeHooks } from "../navigation/route-hooks.ts";
+import type { SettingsSection } from "../navigation/destination.ts";
+import { onGo } from "../navigation/go.ts";
 import { revealSection } from "../navigation/section-reveal.ts";
+import { takeSettingsSection } from "../navigation/ways.ts";
 
 export const SETTINGS_TABS = ["general", "health"] as const satisfies readonly SettingsSection[];
 
@@ -54,8 +55,8 @@ export function createSettingsModel(bridge: PageBridge) {
     },
     /** Somebody may ask for the other tab while this screen is open. */
     attach: () =>
-      routeHooks.add((route) => {
-        if (route !== "settings") return;
+      onGo(({ to }) => {
+        if (to !== "settings") return;
         follow();
         revealSection("preset");
       }),

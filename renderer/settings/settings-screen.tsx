@@ -8,7 +8,7 @@ import { Tabs } from "../kit/tabs.tsx";
 import { PageTitle } from "../kit/text.tsx";
 import { createHealthModel, type HealthModel } from "../setup/health-model.ts";
 import { HealthPanel } from "../setup/health-panel.tsx";
-import type { Navigate, SettingsSection } from "../navigation/route-handoff.ts";
+import type { SettingsSection } from "../navigation/destination.ts";
 import { GeneralSettings } from "./general-settings.tsx";
 import { createSettingsModel, SETTINGS_TABS, type SettingsModel } from "./settings-model.ts";
 import { getSignalsModel, type SignalsModel } from "./signals-model.ts";
@@ -18,21 +18,20 @@ const SETTINGS_TAB_ICONS: Readonly<Record<SettingsSection, IconName>> = {
   health: "health",
 };
 
-export function SettingsScreen({ bridge, navigate }: ScreenProps) {
+export function SettingsScreen({ bridge }: ScreenProps) {
   const model = useModel(() => createSettingsModel(bridge), [bridge]);
   const health = useModel(() => createHealthModel(bridge), [bridge]);
   const signals = useModel(() => getSignalsModel(bridge), [bridge]);
-  return <SettingsPage model={model} health={health} signals={signals} navigate={navigate} />;
+  return <SettingsPage model={model} health={health} signals={signals} />;
 }
 
 export interface SettingsPageProps {
   readonly model: SettingsModel;
   readonly health: HealthModel;
   readonly signals: SignalsModel;
-  readonly navigate: Navigate;
 }
 
-export function SettingsPage({ model, health, signals, navigate }: SettingsPageProps) {
+export function SettingsPage({ model, health, signals }: SettingsPageProps) {
   const t = useT();
   const { tab, errorKey } = useStore(model.store);
   return (
@@ -51,7 +50,7 @@ export function SettingsPage({ model, health, signals, navigate }: SettingsPageP
       >
         {tab === "health" ? (
           <div className="stack">
-            <HealthPanel model={health} navigate={navigate} embedded />
+            <HealthPanel model={health} embedded />
           </div>
         ) : (
           <GeneralSettings model={model} signals={signals} />

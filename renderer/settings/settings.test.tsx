@@ -8,7 +8,7 @@ import { shop } from "../dev-bridge/worlds/shop.ts";
 import { Root } from "../shell/root.tsx";
 import { createTranslator } from "../foundation/translator.ts";
 import { SCREENS } from "../screens.ts";
-import { openHealth } from "../navigation/open-buses.ts";
+import { openHealth } from "../navigation/ways.ts";
 import { accessibilityFaults, controlsBeyondTab } from "../testing/page-checks.ts";
 
 const t = createTranslator(REAL_MESSAGES.vi);

@@ -11,7 +11,7 @@ import { ErrorLine, PageTitle } from "../kit/text.tsx";
 import { usePending } from "../kit/use-pending.ts";
 import { noticeInScope } from "../notices/notice-record.ts";
 import { RecoveryNotice } from "../notices/recovery-notice.tsx";
-import type { Navigate } from "../navigation/route-handoff.ts";
+import { openAccounts } from "../navigation/ways.ts";
 import type { HealthModel } from "./health-model.ts";
 import type { HealthConsent, HealthState, SetupAllRun } from "./health-state.ts";
 import { HealthRow, itemNameKey } from "./health-row.tsx";
@@ -30,7 +30,6 @@ import {
 export interface HealthPanelProps {
   readonly model: HealthModel;
   /** Enables the ways to other screens. */
-  readonly navigate?: Navigate;
   /** Inside a page that has its title already. */
   readonly embedded?: boolean;
   readonly footer?: ReactNode;
@@ -53,7 +52,7 @@ function isOpenRow(check: SetupCheck, state: HealthState): boolean {
   return isChoice || setupAllItems(state.checks, state.profiles).includes(item);
 }
 
-export function HealthPanel({ model, navigate, embedded, footer }: HealthPanelProps) {
+export function HealthPanel({ model, embedded, footer }: HealthPanelProps) {
   const t = useT();
   const state = useStore(model.store);
   const { loaded, checks, profiles, running, stalled, consent, needsAccount, errorKey, notice } =
@@ -75,7 +74,6 @@ export function HealthPanel({ model, navigate, embedded, footer }: HealthPanelPr
       next={check === signIn}
       consent={consentItem(consent) === check.item ? consent : undefined}
       cliOk={(item) => isItemOk(checks, item)}
-      navigate={navigate}
     />
   );
   return (
@@ -96,11 +94,9 @@ export function HealthPanel({ model, navigate, embedded, footer }: HealthPanelPr
             <p className="grow">
               {t("ui.health.needsAccount", { provider: t(`ui.provider.${needsAccount}`) })}
             </p>
-            {navigate && (
-              <Button kind="primary" onClick={() => navigate("accounts")}>
-                {t("ui.health.openAccounts")}
-              </Button>
-            )}
+            <Button kind="primary" onClick={openAccounts}>
+              {t("ui.health.openAccounts")}
+            </Button>
           </div>
         )}
         {record ? (
@@ -120,7 +116,7 @@ export function HealthPanel({ model, navigate, embedded, footer }: HealthPanelPr
         )}
       </Card>
       {footer}
-      {hasNoAiPlan(checks) && <NoPlanNotice model={model} navigate={navigate} />}
+      {hasNoAiPlan(checks) && <NoPlanNotice model={model} />}
     </>
   );
 }

@@ -6,8 +6,7 @@ import { Pill, type PillProps } from "../kit/card.tsx";
 import { ConfirmBox } from "../kit/confirm-box.tsx";
 import { Details } from "../kit/details.tsx";
 import { InPlace } from "../kit/in-place.tsx";
-import type { Navigate } from "../navigation/route-handoff.ts";
-import { requestSectionReveal } from "../navigation/section-reveal.ts";
+import { go } from "../navigation/go.ts";
 import { CommandLine } from "../kit/command-line.tsx";
 import type { TextVars } from "../foundation/translator.ts";
 import type { HealthModel } from "./health-model.ts";
@@ -41,7 +40,6 @@ export interface HealthRowProps {
   /** The question that this row has asked. */
   readonly consent?: HealthConsent;
   readonly cliOk: (item: SetupItem) => boolean;
-  readonly navigate?: Navigate;
 }
 
 export function HealthRow(props: HealthRowProps) {
@@ -72,14 +70,13 @@ export function HealthRow(props: HealthRowProps) {
 }
 
 function HealthActions(props: HealthRowProps) {
-  const { model, check, running, stalled, next, consent, cliOk, navigate } = props;
+  const { model, check, running, stalled, next, consent, cliOk } = props;
   const t = useT();
   const { item, state, action } = check;
   const provider = providerOfLoginItem(item);
   const open = !running && state !== "ok";
   const openAccounts = () => {
-    if (item === "login_antigravity") requestSectionReveal("antigravity");
-    navigate?.("accounts");
+    go({ to: "accounts", ...(item === "login_antigravity" && { reveal: "antigravity" }) });
   };
   return (
     <>
@@ -93,7 +90,7 @@ function HealthActions(props: HealthRowProps) {
           {t("ui.health.install")}
         </Button>
       )}
-      {open && action === "accounts" && navigate && (
+      {open && action === "accounts" && (
         <Button size="sm" onClick={openAccounts}>
           {t("ui.health.openAccounts")}
         </Button>

@@ -4,17 +4,16 @@ import { useT } from "../foundation/text.tsx";
 import { Button } from "../kit/button.tsx";
 import { Card } from "../kit/card.tsx";
 import { SectionTitle, Text } from "../kit/text.tsx";
-import { useIsOffered } from "../navigation/offered-routes.ts";
-import type { Navigate } from "../navigation/route-handoff.ts";
+import { useIsOffered } from "../navigation/screen.ts";
+import { go } from "../navigation/go.ts";
 import type { HealthModel } from "./health-model.ts";
 
 export interface NoPlanNoticeProps {
   readonly model: HealthModel;
-  readonly navigate?: Navigate;
 }
 
 /** The AI plans to choose from, for somebody who has none yet. */
-export function NoPlanNotice({ model, navigate }: NoPlanNoticeProps) {
+export function NoPlanNotice({ model }: NoPlanNoticeProps) {
   const t = useT();
   const { plans } = useStore(model.store);
   const hasCompass = useIsOffered("laBan");
@@ -43,10 +42,10 @@ export function NoPlanNotice({ model, navigate }: NoPlanNoticeProps) {
         </ul>
         <Text textKey="ui.noplan.price" caption muted />
         <Text textKey="ui.noplan.havePlan" />
-        {navigate && hasCompass && (
+        {hasCompass && (
           <div className="row row-wrap">
             <p className="caption muted grow">{t("ui.noplan.laban")}</p>
-            <Button kind="ghost" size="sm" iconAfter="next" onClick={() => navigate("laBan")}>
+            <Button kind="ghost" size="sm" iconAfter="next" onClick={() => go({ to: "laBan" })}>
               {t("ui.noplan.openLaban")}
             </Button>
           </div>

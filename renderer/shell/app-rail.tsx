@@ -3,7 +3,7 @@ import { AiRailContainer } from "../accounts/ai-rail.tsx";
 import { getRailAccountsModel } from "../accounts/rail-model.ts";
 import type { PageBridge } from "../foundation/page-bridge.ts";
 import type { Screens } from "../navigation/screen.ts";
-import type { Navigate } from "../navigation/route-handoff.ts";
+import { go } from "../navigation/go.ts";
 import { RAIL_ITEMS, RAIL_TOOLS, type RailItem, type Route } from "../navigation/routes.ts";
 import { SidebarContainer } from "./sidebar/sidebar.tsx";
 
@@ -12,16 +12,15 @@ export interface AppRailProps {
   readonly brand: BrandInfo;
   readonly screens: Screens;
   readonly route: Route;
-  readonly navigate: Navigate;
 }
 
 /** The way to every screen that exists, beside the user's work. */
-export function AppRail({ bridge, brand, screens, route, navigate }: AppRailProps) {
+export function AppRail({ bridge, brand, screens, route }: AppRailProps) {
   const offered = (item: RailItem) => screens[item.route] !== undefined;
   /** An open list of accounts belongs to the screen that is left. */
   const leaveFor = (to: Route) => {
     getRailAccountsModel(bridge).close();
-    navigate(to);
+    go({ to });
   };
   return (
     <SidebarContainer
@@ -34,13 +33,7 @@ export function AppRail({ bridge, brand, screens, route, navigate }: AppRailProp
       logoDataUrl={brand.logoDataUrl}
       markDataUrl={brand.markDataUrl}
       foot={(collapsed) => (
-        <AiRailContainer
-          bridge={bridge}
-          brand={brand}
-          route={route}
-          navigate={navigate}
-          collapsed={collapsed}
-        />
+        <AiRailContainer bridge={bridge} brand={brand} route={route} collapsed={collapsed} />
       )}
     />
   );

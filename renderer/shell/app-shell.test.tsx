@@ -13,10 +13,16 @@ import { press } from "../testing/by-keyboard.ts";
 import { accessibilityFaults, controlsBeyondTab } from "../testing/page-checks.ts";
 import { createRepeatCounter, noticeFromIpcError } from "../notices/notice-record.ts";
 import { RecoveryNotice } from "../notices/recovery-notice.tsx";
-import { openGuide, openHealth } from "../navigation/open-buses.ts";
-import { postingHandoff, takeSettingsSection } from "../navigation/route-handoff.ts";
-import { routeHooks } from "../navigation/route-hooks.ts";
+import { go } from "../navigation/go.ts";
+import {
+  openGuide,
+  openHealth,
+  postingHandoff,
+  routeHooks,
+  takeSettingsSection,
+} from "../navigation/ways.ts";
 import { ROUTES } from "../navigation/routes.ts";
+import { getProjectsModel } from "../workspace/projects/projects-model.ts";
 
 const t = createTranslator(REAL_MESSAGES.vi);
 const role = page.getByRole.bind(page);
@@ -150,7 +156,7 @@ test("a screen begins at its top, and without the accounts that were open before
   await expect.element(role("dialog")).not.toBeInTheDocument();
 });
 
-test("follows the buses and the main process's events", async () => {
+test("goes where any part of the page says, and where the main process says", async () => {
   const bridge = await openShell();
   openHealth();
   await expect.element(title(t("nav.settings"))).toBeVisible();
@@ -164,6 +170,9 @@ test("follows the buses and the main process's events", async () => {
 
   bridge.emit({ kind: "taskFocus", projectId: "p1", taskId: "t1" });
   await expect.element(title(t("nav.projects"))).toBeVisible();
+
+  go({ to: "projects", project: "p2" });
+  expect(getProjectsModel(bridge).store.get().openId).toBe("p2");
 
   bridge.emit({ kind: "app_error", category: "network" });
   bridge.emit({ kind: "app_error", category: "timeout" });

@@ -1,15 +1,10 @@
-import {
-  useCallback,
-  useEffect,
-  useLayoutEffect,
-  useMemo,
-  useRef,
-  useState,
-  type CSSProperties,
-} from "react";
+import { useEffect, useLayoutEffect, useMemo, useRef, useState, type CSSProperties } from "react";
 import type { BrandInfo } from "@app/shared/ipc/app";
 import type { PageBridge } from "../foundation/page-bridge.ts";
-import type { Screens } from "../navigation/screen.ts";
+import type { RouteHandoff } from "../navigation/destination.ts";
+import { go, navigate, onGo } from "../navigation/go.ts";
+import { ScreensContext, type Screens } from "../navigation/screen.ts";
+import { openFeedback } from "../navigation/ways.ts";
 import { useStore } from "../foundation/store.ts";
 import { TextProvider } from "../foundation/text.tsx";
 import type { Translator } from "../foundation/translator.ts";
@@ -17,6 +12,8 @@ import { classNames } from "../kit/class-names.ts";
 import { PageTitle } from "../kit/text.tsx";
 import { LoginWaitHost } from "../setup/login-wait-dialog.tsx";
 import { routeApprovalFocus } from "../workspace/approval-routing.ts";
+import { getProjectsModel } from "../workspace/projects/projects-model.ts";
+import { getTasksModel } from "../workspace/tasks/tasks-model.ts";
 import { AppErrorDialog } from "./app-error-dialog.tsx";
 import { AppRail } from "./app-rail.tsx";
 import { UnreadableBannerContainer } from "./banners/unreadable-banner.tsx";
@@ -25,20 +22,7 @@ import { brandTokenStyle, useBrandTokens } from "./brand-tokens.ts";
 import { CrashBoundary } from "./crash-boundary.tsx";
 import { feedbackActions, FeedbackActionsContext } from "../notices/feedback-actions.ts";
 import { HeldPostsNote } from "./held-posts-note.tsx";
-import { ScreensContext } from "../navigation/offered-routes.ts";
-import {
-  onOpenAccounts,
-  onOpenFeedback,
-  onOpenGuide,
-  onOpenHealth,
-} from "../navigation/open-buses.ts";
 import { QuitConfirmContainer } from "./quit/quit-confirm-dialog.tsx";
-import {
-  openSettingsSection,
-  setRouteHandoff,
-  type Navigate,
-} from "../navigation/route-handoff.ts";
-import { routeHooks } from "../navigation/route-hooks.ts";
 import type { Route } from "../navigation/routes.ts";
 import { getSidebarLayout, railWidthPx } from "./sidebar-layout.ts";
 
@@ -59,12 +43,6 @@ export function AppShell({ bridge, brand, t, screens }: AppShellProps) {
   const [heldSent, setHeldSent] = useState<number>();
   const { collapsed } = useStore(getSidebarLayout(bridge).store);
 
-  const navigate = useCallback<Navigate>((to, params) => {
-    setRouteHandoff(to, params);
-    setRoute(to);
-    routeHooks.emit(to);
-  }, []);
-
   const main = useRef<HTMLElement>(null);
   // A screen begins at its top, however far the one before was scrolled.
   useLayoutEffect(() => {
@@ -72,9 +50,9 @@ export function AppShell({ bridge, brand, t, screens }: AppShellProps) {
   }, [route]);
 
   useBrandTokens(brand.colors);
-  useShellEvents(bridge, navigate, setErrorCategory, setHeldSent);
-  useOpenBuses(bridge, brand, navigate);
-  useEffect(() => routeApprovalFocus(bridge, navigate), [bridge, navigate]);
+  useDestinations(bridge, brand, setRoute);
+  useShellEvents(bridge, setErrorCategory, setHeldSent);
+  useEffect(() => routeApprovalFocus(bridge), [bridge]);
 
   const actions = useMemo(() => feedbackActions(bridge), [bridge]);
   const style = useMemo(
@@ -91,13 +69,7 @@ export function AppShell({ bridge, brand, t, screens }: AppShellProps) {
     <TextProvider t={t}>
       <FeedbackActionsContext value={actions}>
         <div className="app" style={style}>
-          <AppRail
-            bridge={bridge}
-            brand={brand}
-            screens={screens}
-            route={route}
-            navigate={navigate}
-          />
+          <AppRail bridge={bridge} brand={brand} screens={screens} route={route} />
           <div className="stage">
             <div className="strip" data-drag-area="top" aria-hidden />
             <main
@@ -110,12 +82,9 @@ export function AppShell({ bridge, brand, t, screens }: AppShellProps) {
             >
               <div className="banners">
                 <UpdateBannerContainer bridge={bridge} />
-                <UnreadableBannerContainer
-                  bridge={bridge}
-                  onFeedback={() => navigate("feedback")}
-                />
+                <UnreadableBannerContainer bridge={bridge} onFeedback={openFeedback} />
               </div>
-              <CrashBoundary key={route} route={route} first={first} navigate={navigate}>
+              <CrashBoundary key={route} route={route} first={first}>
                 <ScreensContext value={screens}>
                   {Screen ? (
                     <Screen bridge={bridge} brand={brand} navigate={navigate} />
@@ -140,7 +109,6 @@ export function AppShell({ bridge, brand, t, screens }: AppShellProps) {
 
 function useShellEvents(
   bridge: PageBridge,
-  navigate: Navigate,
   showError: (category: string) => void,
   showHeldSent: (count: number) => void,
 ): void {
@@ -149,23 +117,37 @@ function useShellEvents(
       bridge.onEvent(({ event }) => {
         if (event.kind === "app_error") showError(event.category);
         if (event.kind === "held_drained") showHeldSent(event.count);
-        if (event.kind === "taskFocus") navigate("projects");
+        if (event.kind === "taskFocus") go({ to: "projects" });
       }),
-    [bridge, navigate, showError, showHeldSent],
+    [bridge, showError, showHeldSent],
   );
 }
 
-function useOpenBuses(bridge: PageBridge, brand: BrandInfo, navigate: Navigate): void {
+/** Takes the person wherever any part of the page says. */
+function useDestinations(
+  bridge: PageBridge,
+  brand: BrandInfo,
+  showRoute: (route: Route) => void,
+): void {
   const guide = brand.urls.guide;
-  useEffect(() => {
-    const offs = [
-      onOpenAccounts(() => navigate("accounts")),
-      onOpenHealth(() => openSettingsSection("health", navigate)),
-      onOpenFeedback(() => navigate("feedback")),
-      onOpenGuide((path) => {
-        if (guide) void bridge.invoke("app.openExternal", { url: `${guide}/${path}` });
+  // Before the effects of the screens, which may lead on at once.
+  useLayoutEffect(
+    () =>
+      onGo((destination) => {
+        if (destination.to === "guide") {
+          if (guide)
+            void bridge.invoke("app.openExternal", { url: `${guide}/${destination.page}` });
+          return;
+        }
+        if (destination.to === "projects") openWork(bridge, destination);
+        showRoute(destination.to);
       }),
-    ];
-    return () => offs.forEach((off) => off());
-  }, [bridge, guide, navigate]);
+    [bridge, guide, showRoute],
+  );
+}
+
+function openWork(bridge: PageBridge, { project, task }: RouteHandoff<"projects">): void {
+  if (project === undefined) return;
+  if (task === undefined) getProjectsModel(bridge).open(project, "chat");
+  else getTasksModel(bridge).focusTask(project, task);
 }

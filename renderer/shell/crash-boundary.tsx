@@ -3,20 +3,19 @@ import { useT } from "../foundation/text.tsx";
 import { Button } from "../kit/button.tsx";
 import { SectionTitle } from "../kit/text.tsx";
 import { ErrorCard } from "./error-card.tsx";
-import type { Navigate } from "../navigation/route-handoff.ts";
+import { go } from "../navigation/go.ts";
+import { openFeedback } from "../navigation/ways.ts";
 import type { Route } from "../navigation/routes.ts";
 
 interface CrashViewProps {
   readonly route: Route;
   /** Where the window begins. */
   readonly first: Route;
-  readonly navigate: Navigate;
 }
 
 export function CrashView({
   route,
   first,
-  navigate,
   retry,
 }: CrashViewProps & { readonly retry: () => void }) {
   const t = useT();
@@ -25,8 +24,8 @@ export function CrashView({
       <Button kind="primary" onClick={retry}>
         {t("ui.crash.retry")}
       </Button>
-      {route !== first && <Button onClick={() => navigate(first)}>{t("ui.crash.home")}</Button>}
-      <Button kind="ghost" onClick={() => navigate("feedback")}>
+      {route !== first && <Button onClick={() => go({ to: first })}>{t("ui.crash.home")}</Button>}
+      <Button kind="ghost" onClick={openFeedback}>
         {t("ui.crash.feedback")}
       </Button>
     </ErrorCard>
@@ -49,9 +48,8 @@ export class CrashBoundary extends Component<CrashViewProps & { children: ReactN
   readonly retry = () => this.setState(({ attempt }) => ({ failed: false, attempt: attempt + 1 }));
 
   override render(): ReactNode {
-    const { route, first, navigate, children } = this.props;
-    if (this.state.failed)
-      return <CrashView route={route} first={first} navigate={navigate} retry={this.retry} />;
+    const { route, first, children } = this.props;
+    if (this.state.failed) return <CrashView route={route} first={first} retry={this.retry} />;
     return <Fragment key={this.state.attempt}>{children}</Fragment>;
   }
 }

@@ -1,6 +1,5 @@
 import type { PageBridge } from "../foundation/page-bridge.ts";
-import { openSettingsSection, type Navigate } from "../navigation/route-handoff.ts";
-import { requestSectionReveal } from "../navigation/section-reveal.ts";
+import { go } from "../navigation/go.ts";
 import { getTasksModel } from "./tasks/tasks-model.ts";
 import { getApprovals } from "./approvals/approvals-model.ts";
 import { focusApprovalOfRun } from "./approvals/run-focus.ts";
@@ -9,7 +8,7 @@ import { focusApprovalOfRun } from "./approvals/run-focus.ts";
 const APPROVAL_FOCUS_RETRY_MS = [0, 120, 400];
 
 /** Leads from a request's notice on the desktop to the request. Answers how to stop. */
-export function routeApprovalFocus(bridge: PageBridge, navigate: Navigate): () => void {
+export function routeApprovalFocus(bridge: PageBridge): () => void {
   const approvals = getApprovals(bridge);
   const tasks = getTasksModel(bridge);
   let tries: ReturnType<typeof setTimeout>[] = [];
@@ -29,13 +28,10 @@ export function routeApprovalFocus(bridge: PageBridge, navigate: Navigate): () =
         if (notice.type === "teamStarted") tasks.trackRun(notice.teamRunId, projectId, taskId);
       }
       if (event.kind !== "approvalFocus") return;
-      navigate(tasks.focusRun(event.runId) ? "projects" : approvals.routeOf(event.runId));
+      go({ to: tasks.focusRun(event.runId) ? "projects" : approvals.routeOf(event.runId) });
       focusSoon(event.runId);
     }),
-    approvals.onSettingsRequest(() => {
-      requestSectionReveal("preset");
-      openSettingsSection("general", navigate);
-    }),
+    approvals.onSettingsRequest(() => go({ to: "settings", section: "general", reveal: "preset" })),
   ];
   return () => {
     offs.forEach((off) => off());

@@ -8,7 +8,7 @@ import { Button } from "../kit/button.tsx";
 import { Icon, type IconName } from "../kit/icon.tsx";
 import { Tabs } from "../kit/tabs.tsx";
 import { ErrorLine, LoadingLine } from "../kit/text.tsx";
-import { useIsOffered } from "../navigation/offered-routes.ts";
+import { useIsOffered } from "../navigation/screen.ts";
 import { TaskChat } from "./chat/chat-view.tsx";
 import { getTasksModel } from "./tasks/tasks-model.ts";
 import { selectedTask, taskTitle } from "./tasks/tasks-state.ts";

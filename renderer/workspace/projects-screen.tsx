@@ -10,7 +10,7 @@ import { ErrorLine, LoadingLine, PageTitle, Text } from "../kit/text.tsx";
 import { createHealthModel, type HealthModel } from "../setup/health-model.ts";
 import { noticeInScope } from "../notices/notice-record.ts";
 import { RecoveryNotice } from "../notices/recovery-notice.tsx";
-import type { Navigate } from "../navigation/route-handoff.ts";
+import { go } from "../navigation/go.ts";
 import { getTasksModel, type TasksModel } from "./tasks/tasks-model.ts";
 import { FirstRun, useFirstRunView } from "./projects/first-run.tsx";
 import { NewProjectForm } from "./projects/new-project-form.tsx";
@@ -20,7 +20,7 @@ import { getProjectsModel, type ProjectsModel } from "./projects/projects-model.
 import { ofOpenProject, splitLooseProjects } from "./projects/projects-state.ts";
 import { WorkFolderDialog } from "./projects/work-folder-dialog.tsx";
 
-export function ProjectsScreen({ bridge, brand, navigate }: ScreenProps) {
+export function ProjectsScreen({ bridge, brand }: ScreenProps) {
   const model = useModel(() => getProjectsModel(bridge), [bridge]);
   const health = useModel(() => createHealthModel(bridge), [bridge]);
   const tasks = useModel(() => getTasksModel(bridge), [bridge]);
@@ -32,7 +32,6 @@ export function ProjectsScreen({ bridge, brand, navigate }: ScreenProps) {
         health={health}
         tasks={tasks}
         locale={locale}
-        navigate={navigate}
         renderOpen={(project) => (
           <OpenProject
             key={project.id}
@@ -41,11 +40,11 @@ export function ProjectsScreen({ bridge, brand, navigate }: ScreenProps) {
             locale={locale}
             initialTab={model.store.get().openTab}
             onBack={() => model.open()}
-            onCompass={() => navigate("laBan", { fromProject: project.id })}
+            onCompass={() => go({ to: "laBan", fromProject: project.id })}
           />
         )}
       />
-      <WorkFolderDialog model={model} onDone={() => navigate("projects")} />
+      <WorkFolderDialog model={model} onDone={() => go({ to: "projects" })} />
     </>
   );
 }
@@ -55,13 +54,12 @@ export interface ProjectsPageProps {
   readonly health: HealthModel;
   readonly tasks: TasksModel;
   readonly locale: string;
-  readonly navigate: Navigate;
   readonly renderOpen: (project: ProjectView) => ReactNode;
 }
 
 /** The open project; else the way to a first one; else all of them. */
 export function ProjectsPage(props: ProjectsPageProps) {
-  const { model, health, tasks, locale, navigate, renderOpen } = props;
+  const { model, health, tasks, locale, renderOpen } = props;
   const t = useT();
   const { projects, openId, loaded } = useStore(model.store);
   const firstRun = useFirstRunView(model, health);
@@ -84,7 +82,7 @@ export function ProjectsPage(props: ProjectsPageProps) {
     return (
       <div className="main-padded">
         <div className="page narrow-page">
-          <FirstRun model={model} health={health} navigate={navigate} />
+          <FirstRun model={model} health={health} />
           <div className={firstRun === "loading" ? "late" : undefined}>
             <Button icon="folderOpen" onClick={() => model.openWorkFolder()}>
               {t("ui.projects.openFolder")}

@@ -6,7 +6,6 @@ import { LoadingLine, PageTitle, Text } from "../../kit/text.tsx";
 import type { HealthModel } from "../../setup/health-model.ts";
 import { HealthPanel } from "../../setup/health-panel.tsx";
 import { isSetupReady } from "../../setup/setup-facts.ts";
-import type { Navigate } from "../../navigation/route-handoff.ts";
 import { NewProjectForm } from "./new-project-form.tsx";
 import type { ProjectsModel } from "./projects-model.ts";
 import type { FirstRunStep, ProjectsState } from "./projects-state.ts";
@@ -35,11 +34,10 @@ export function useFirstRunView(model: ProjectsModel, health: HealthModel) {
 export interface FirstRunProps {
   readonly model: ProjectsModel;
   readonly health: HealthModel;
-  readonly navigate: Navigate;
 }
 
 /** From a fresh install to the first project. */
-export function FirstRun({ model, health, navigate }: FirstRunProps) {
+export function FirstRun({ model, health }: FirstRunProps) {
   const t = useT();
   const { checks } = useStore(health.store);
   const view = useFirstRunView(model, health);
@@ -69,7 +67,6 @@ export function FirstRun({ model, health, navigate }: FirstRunProps) {
       return (
         <HealthPanel
           model={health}
-          navigate={navigate}
           footer={<NextStep model={model} ready={isSetupReady(checks)} />}
         />
       );

@@ -4,7 +4,7 @@ import { modelFor } from "../../foundation/model.ts";
 import type { PageBridge } from "../../foundation/page-bridge.ts";
 import { createStore, type Store } from "../../foundation/store.ts";
 import { createRepeatCounter, noticeFromIpcError } from "../../notices/notice-record.ts";
-import { takeOwnWorkHandoff } from "../../navigation/route-handoff.ts";
+import { takeOwnWorkHandoff } from "../../navigation/ways.ts";
 import { projectCards } from "./project-cards.ts";
 import {
   appendProject,

@@ -8,7 +8,7 @@ import { Field } from "../../kit/form.tsx";
 import { Icon, type IconName } from "../../kit/icon.tsx";
 import { ErrorLine, Text } from "../../kit/text.tsx";
 import { TextInput } from "../../kit/text-fields.tsx";
-import { useIsOffered } from "../../navigation/offered-routes.ts";
+import { useIsOffered } from "../../navigation/screen.ts";
 import type { ProjectsModel } from "./projects-model.ts";
 import type { WorkFolderState } from "./projects-state.ts";
 

@@ -5,7 +5,7 @@ import { useT } from "../../../foundation/text.tsx";
 import { Button } from "../../../kit/button.tsx";
 import { Details } from "../../../kit/details.tsx";
 import { focusModelMenu } from "../../../kit/model-menu.tsx";
-import { openAccounts, openGuide, openHealth } from "../../../navigation/open-buses.ts";
+import { openAccounts, openGuide, openHealth } from "../../../navigation/ways.ts";
 import { DiagnosticsActions } from "../../../notices/diagnostics-actions.tsx";
 import { errorClass, errorSignature } from "../../../notices/error-signature.ts";
 import type { CardOf } from "../card-kinds.ts";
