@@ -8,7 +8,7 @@ import type { AdapterDeps } from "@app/adapters/deps";
 import { readAgyUsage, readClaudeUsage, readCodexRateLimits } from "@app/adapters/tool-commands";
 import { withProfileModels } from "@app/main/headless/agents/steps/model";
 import { createHeadlessProfiles } from "@app/main/headless/agents/profiles";
-import { createNodeFileStore } from "@app/main/headless/files/node-file-store";
+import { createNodeFileStore } from "@app/main/headless/files/file-store";
 import { createJsonProfileStore } from "@app/main/services/accounts/profile-store";
 import { createLogger } from "@app/main/log/logger";
 import { createAccounts } from "@app/main/services/accounts/accounts";

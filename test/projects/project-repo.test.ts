@@ -2,7 +2,7 @@ import { mkdirSync, readFileSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { createProjectRepo } from "@app/main/headless/git/project-repo";
-import { createNodeFileStore } from "@app/main/headless/files/node-file-store";
+import { createNodeFileStore } from "@app/main/headless/files/file-store";
 import { brand, git, platform, put, scratchFolder, silentLog } from "./git-folder.ts";
 
 const repoWith = (resolveCli = platform.resolveCli) =>

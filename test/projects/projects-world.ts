@@ -6,7 +6,7 @@ import { attempt } from "@app/main/persisted/writer-lock";
 import { createProjectsService } from "@app/main/services/projects/projects";
 import type { ProjectsDeps } from "@app/main/services/projects/projects";
 import type { SecretStore } from "@app/main/services/secrets/secret-store";
-import { createNodeFileStore } from "@app/main/headless/files/node-file-store";
+import { createNodeFileStore } from "@app/main/headless/files/file-store";
 import { brand, platform, scratchFolder, silentLog } from "./git-folder.ts";
 
 const program = resolve(import.meta.dirname, "../..");

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { checkResponse } from "@app/shared/ipc/channels";
 import { createProjectRepo } from "@app/main/headless/git/project-repo";
-import { createNodeFileStore } from "@app/main/headless/files/node-file-store";
+import { createNodeFileStore } from "@app/main/headless/files/file-store";
 import { createSavePointHandlers } from "@app/main/services/team/save-points";
 import { brand, git, platform, put, scratchFolder, silentLog as log } from "./git-folder.ts";
 

@@ -4,7 +4,7 @@ import { beforeEach, expect, test } from "vitest";
 import { createChatGit } from "@app/main/headless/git/chat-git";
 import { excludeTeamDir } from "@app/main/headless/git/team-exclude";
 import { createGitVcs } from "@app/main/headless/git/vcs";
-import { createNodeFileStore } from "@app/main/headless/files/node-file-store";
+import { createNodeFileStore } from "@app/main/headless/files/file-store";
 import { git, platform, put, scratchFolder } from "./git-folder.ts";
 
 const vcsOf = (root: string) => createGitVcs(platform, root);

@@ -1,6 +1,6 @@
 /** Writes more than its files may hold, as on a full disk, and tells what each write came to. */
 import path from "node:path";
-import { writeAtomic } from "@app/main/headless/files/write-atomic";
+import { writeAtomic } from "@app/main/headless/files/atomic-write-sync";
 import { errorCode } from "@app/main/log/error-code";
 import { openPersisted } from "@app/main/persisted/open-persisted";
 import { persistedWriter } from "@app/main/persisted/accepted-grants";

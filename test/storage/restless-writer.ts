@@ -1,6 +1,6 @@
 /** Writes every kind of file that the storage keeps, without a pause, until somebody ends it. */
 import path from "node:path";
-import { writeAtomic } from "@app/main/headless/files/write-atomic";
+import { writeAtomic } from "@app/main/headless/files/atomic-write-sync";
 import { openPersisted } from "@app/main/persisted/open-persisted";
 import { persistedWriter } from "@app/main/persisted/accepted-grants";
 import { attempt } from "@app/main/persisted/writer-lock";

@@ -2,7 +2,6 @@ import { randomBytes, randomUUID, timingSafeEqual } from "node:crypto";
 import { createServer } from "node:net";
 import type { Socket } from "node:net";
 import { join } from "node:path";
-import { recordOf } from "@app/shared/foreign-json";
 import { PLAN_TEXT_MAX, isReadablePlan } from "@app/shared/ipc/approvals";
 import type { ApprovalEvent } from "@app/shared/ipc/events";
 import type { SafetyPreset } from "@app/shared/ipc/settings";
@@ -26,7 +25,7 @@ import {
   QUESTION_SKIPPED,
   QUESTION_TIMEOUT,
 } from "./replies.ts";
-import { readLine } from "./request-line.ts";
+import { parseRequest, readLine } from "./request-line.ts";
 import { normalizeRoot, relocatePath } from "./rule-folders.ts";
 import { ASK_USER_QUESTION, PLAN_TOOL, loggedTool } from "./tools.ts";
 
@@ -106,7 +105,6 @@ export const APPROVAL_TOOL = `mcp__${APPROVAL_SERVER}__approve`;
 
 /** Whoever asks waits a little longer than we do for the user. */
 const CLIENT_MARGIN_MS = 5_000;
-const TOOL_MAX = 200;
 
 export function tokenMatches(expected: string, given: unknown): boolean {
   if (typeof given !== "string") return false;
@@ -372,24 +370,4 @@ export function createApprovalBridge(options: ApprovalBridgeOptions): ApprovalBr
       await stopped;
     },
   };
-}
-
-interface ApprovalRequestLine {
-  readonly token: unknown;
-  readonly tool: string;
-  readonly input: Readonly<Record<string, unknown>>;
-}
-
-function parseRequest(line: string): ApprovalRequestLine | null {
-  try {
-    const value: unknown = JSON.parse(line);
-    const { token, tool_name: tool, input } = recordOf(value);
-    return {
-      token,
-      tool: typeof tool === "string" && tool !== "" ? tool.slice(0, TOOL_MAX) : "unknown",
-      input: recordOf(input),
-    };
-  } catch {
-    return null;
-  }
 }

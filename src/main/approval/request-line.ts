@@ -1,7 +1,8 @@
 import type { Socket } from "node:net";
+import { recordOf } from "@app/shared/foreign-json";
 
 /** In characters, the line feed not counted. */
-export const MAX_LINE = 1_000_000;
+const MAX_LINE = 1_000_000;
 
 /** Reads the one line that a client sends, then nothing more; null for a line without an end in sight. */
 export function readLine(socket: Socket, handle: (line: string | null) => void): void {
@@ -23,4 +24,27 @@ export function readLine(socket: Socket, handle: (line: string | null) => void):
     parts.push(end < 0 ? part : part.slice(0, end));
     if (end >= 0) finish(parts.join(""));
   });
+}
+
+const TOOL_MAX = 200;
+
+/** What a run asks; its token is still to be checked. */
+interface ApprovalRequestLine {
+  readonly token: unknown;
+  readonly tool: string;
+  readonly input: Readonly<Record<string, unknown>>;
+}
+
+export function parseRequest(line: string): ApprovalRequestLine | null {
+  try {
+    const value: unknown = JSON.parse(line);
+    const { token, tool_name: tool, input } = recordOf(value);
+    return {
+      token,
+      tool: typeof tool === "string" && tool !== "" ? tool.slice(0, TOOL_MAX) : "unknown",
+      input: recordOf(input),
+    };
+  } catch {
+    return null;
+  }
 }

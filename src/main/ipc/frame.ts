@@ -3,6 +3,7 @@ import type { Handlers, IpcChannel } from "@app/shared/ipc/channels";
 import { IpcHandlerError } from "@app/shared/ipc/errors";
 import type { IpcAnswer, IpcError } from "@app/shared/ipc/errors";
 import type { Logger } from "@app/shared/log";
+import type { Contents } from "@app/shell/shell";
 import { describeError } from "../log/describe-error.ts";
 
 /** A channel without a handler is not served by this build. */
@@ -89,5 +90,27 @@ function errorOf({ code, key, reason, blockers, blockedBy }: IpcHandlerError): I
     ...(reason !== undefined && { reason }),
     ...(blockers !== undefined && { blockers }),
     ...(blockedBy !== undefined && { blockedBy }),
+  };
+}
+
+type Answer = (sender: Contents, request: unknown) => Promise<unknown>;
+
+export interface PageRequests extends RequestRegistry<Contents> {
+  /** Serves this page's requests; a name that nobody registered is no channel. */
+  serve(page: Contents): void;
+}
+
+/** The request channels, whichever page is being served. */
+export function createRequestRegistry(): PageRequests {
+  const answers = new Map<string, Answer>();
+  return {
+    handle: (channel, answer) => void answers.set(channel, answer),
+    serve(page) {
+      page.handle(async (channel, request) => {
+        const answer = answers.get(channel);
+        if (!answer) throw new Error("invalid_request");
+        return answer(page, request);
+      });
+    },
   };
 }

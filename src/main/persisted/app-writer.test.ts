@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { takeProcessWriter, withAppWriter } from "./app-writer.ts";
-import { createWakeWriterPorts } from "./wake-writer.ts";
+import { createWakeWriterPorts } from "./app-writer.ts";
 import { waitForWriterLock } from "./writer-lock.ts";
 import type { WriterGrant } from "./writer-lock.ts";
 

@@ -2,10 +2,10 @@ import { setTimeout as wait } from "node:timers/promises";
 import type { Logger } from "@app/shared/log";
 import { PersistedError } from "@app/shared/persisted/row";
 import type { Shell } from "@app/shell/shell";
-import { errorCode } from "../log/error-code.ts";
 import { sameFolder } from "../headless/files/same-folder.ts";
-import { setPersistedLog } from "./layer-log.ts";
+import { errorCode } from "../log/error-code.ts";
 import { persistedWriter } from "./accepted-grants.ts";
+import { setPersistedLog } from "./layer-log.ts";
 import { currentWriter, waitForWriterLock } from "./writer-lock.ts";
 import type { WriterGrant, WriterHolder } from "./writer-lock.ts";
 
@@ -118,4 +118,25 @@ export async function withAppWriter<Log extends Logger>(
     return;
   }
   await onGranted(log, result.grant);
+}
+
+/** How a wake update, which runs without a window, comes to write the data folder. */
+export function createWakeWriterPorts(options: {
+  readonly dir: string;
+  readonly log: Logger;
+  readonly shell: Pick<Shell, "claimInstance">;
+}) {
+  const { dir, log, shell } = options;
+  let instance: InstanceClaim | null = null;
+  return {
+    /** False while the app runs: it does the update itself. */
+    async takeLock(): Promise<boolean> {
+      instance = await claimInstance(dir, shell);
+      return instance !== null;
+    },
+    /** Throws without a lock taken before. */
+    async writer(): Promise<void> {
+      await takeProcessWriter({ dir, holder: "wake-update", log, instance });
+    },
+  };
 }

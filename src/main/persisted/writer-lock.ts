@@ -6,7 +6,7 @@ import { acquireLockAt, lockHolderAt } from "@app/core/locks/lock-file";
 import type { Lock, LockPorts } from "@app/core/locks/lock-file";
 import { createProcessProbe, machineStartedAt } from "@app/platform/process-probe";
 import type { EventLog } from "@app/shared/log";
-import { createNodeFileStore } from "../headless/files/node-file-store.ts";
+import { createNodeFileStore } from "../headless/files/file-store.ts";
 import { serialized } from "../headless/files/serialized.ts";
 
 const WRITER_LOCK_FILE = "writer.lock.json";

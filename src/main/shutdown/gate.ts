@@ -1,4 +1,4 @@
-import type { SpawnHandle } from "@app/platform/port";
+import type { SpawnHandle, PlatformPort } from "@app/platform/port";
 import type { Logger } from "@app/shared/log";
 import { within } from "@app/shared/time-limit";
 import type { Clock } from "@app/shared/time-limit";
@@ -81,4 +81,31 @@ export function createShutdownGate(deps: ShutdownGateDeps): ShutdownGate {
 /** Ends the process at the deadline, whatever still hangs; the timer itself keeps nothing alive. */
 export function armHardExit(exit: () => void, deadlineMs = QUIT_DEADLINE_MS): void {
   setTimeout(exit, deadlineMs).unref();
+}
+
+export interface ChildTracker {
+  wrap(platform: PlatformPort): PlatformPort;
+  /** The children that still run. */
+  live(): readonly SpawnHandle[];
+}
+
+/** Knows every child process that was started through a wrapped platform. */
+export function trackChildren(): ChildTracker {
+  const children = new Set<SpawnHandle>();
+  return {
+    wrap: (platform) => ({
+      os: platform.os,
+      paths: platform.paths,
+      resolveCli: (tool) => platform.resolveCli(tool),
+      pythonCandidates: () => platform.pythonCandidates(),
+      spawn(request) {
+        const handle = platform.spawn(request);
+        children.add(handle);
+        const forget = () => void children.delete(handle);
+        handle.exit.then(forget, forget);
+        return handle;
+      },
+    }),
+    live: () => [...children],
+  };
 }

@@ -13,7 +13,7 @@ import type { AppLogger } from "../log/logger.ts";
 import { withAppWriter } from "../persisted/app-writer.ts";
 import { sweepAtomicTempsLogged } from "../headless/files/temp-sweep.ts";
 import { onUnreadable, setUnreadableLog } from "../persisted/unreadable-files.ts";
-import { boxFonts } from "../window/box-fonts.ts";
+import { boxFonts } from "../window/boxes.ts";
 import { createBoxes } from "../window/boxes.ts";
 import { createEventBus } from "../ipc/event-bus.ts";
 import { openWindow } from "./open-window.ts";

@@ -20,7 +20,7 @@ import {
 } from "../services/approvals/approval-rules.ts";
 import type { Core } from "./core.ts";
 import type { Later } from "./later.ts";
-import { createLiveBridges } from "./live-bridges.ts";
+import { createLiveBridges } from "../approval/live-bridges.ts";
 import type { Projects } from "./projects.ts";
 
 export type Approvals = ReturnType<typeof wireApprovals>;

@@ -3,7 +3,7 @@ import { createProjectHandlers } from "../services/projects/project-handlers.ts"
 import { createProjectRepo } from "../headless/git/project-repo.ts";
 import { createProjectsService } from "../services/projects/projects.ts";
 import { createRulesStore } from "../services/projects/rules-store.ts";
-import { createNodeFileStore } from "../headless/files/node-file-store.ts";
+import { createNodeFileStore } from "../headless/files/file-store.ts";
 import { createSavePointHandlers } from "../services/team/save-points.ts";
 import type { Chats } from "./chats.ts";
 import type { Core } from "./core.ts";

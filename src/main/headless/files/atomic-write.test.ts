@@ -8,7 +8,7 @@ import {
   writeJsonAtomic,
   writeJsonInFolder,
 } from "./atomic-write.ts";
-import { createNodeFileStore } from "./node-file-store.ts";
+import { createNodeFileStore } from "./file-store.ts";
 import { sweepAtomicTemps } from "./temp-sweep.ts";
 
 let dir = "";

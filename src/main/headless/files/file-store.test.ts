@@ -12,7 +12,7 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { createFileStore } from "./file-store.ts";
 import { realUnder } from "./real-path.ts";
-import { withRetry } from "./retry.ts";
+import { withRetry } from "./atomic-write-sync.ts";
 import { createStateStore } from "./team-state-store.ts";
 
 let dir = "";

@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import { jsonText } from "./atomic-write.ts";
 import { loadJson } from "./file-store.ts";
-import { writeAtomic } from "./write-atomic.ts";
+import { writeAtomic } from "./atomic-write-sync.ts";
 
 export const TEAM_DIR = ".team";
 const STATE_FILE = "state.json";
