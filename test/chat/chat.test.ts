@@ -56,7 +56,7 @@ const noticesOf = ({ events }: Program) =>
 test("a shop is made, a message changes it, and all of it is there after a restart", async () => {
   const change = { op: "add", text: "Giá luôn có chữ đ" };
   const block = `\`\`\`acme-rule\n${JSON.stringify({ rule_change: change })}\n\`\`\``;
-  const { start, stop } = place({ rule: [{ say: `Em nhớ rồi.\n\n${block}` }] });
+  const { start, stop, tools } = place({ rule: [{ say: `Em nhớ rồi.\n\n${block}` }] });
   const first = await start();
   const { project } = await first.ask("projects.createFromTemplate", {
     templateId: "landing-vietqr",
@@ -73,6 +73,9 @@ test("a shop is made, a message changes it, and all of it is there after a resta
   const { runId } = await first.ask("chat.send", { ...codex, projectId, text });
   await first.ended(runId);
   expect(readFileSync(join(project.path, "notes.md"), "utf8")).toContain(text);
+  const prompt = tools.notes().find(({ stdin }) => stdin?.includes(text))?.stdin;
+  expect(prompt).toContain("You are the lead AI in a project chat");
+  expect(prompt).not.toMatch(/the team/i); // there is none yet that would take what is handed over
   const [changes] = noticesOf(first);
   expect(changes).toMatchObject({
     type: "changes",

@@ -22,7 +22,7 @@ import type { Agents } from "./agents.ts";
 import type { Approvals } from "./approvals.ts";
 import type { Core } from "./core.ts";
 import type { Projects } from "./projects.ts";
-import { noCopies, noMerges, noTeam } from "./stand-ins.ts";
+import { noCompany, noCopies, noMerges, noPosts, noTeam } from "./stand-ins.ts";
 
 export type Chats = ReturnType<typeof wireChats>;
 
@@ -64,7 +64,7 @@ export function wireChats(core: Core, parts: ChatParts) {
     registry: runRegistry,
     runModes: createRunModes({ preset }),
     startRun: (order) => startRun(parts.runs, order),
-    leadNote: (run) => chatRunNote(run, teamTag, guideNote),
+    leadNote: (run) => chatRunNote({ ...run, ...noTeam.inLeadNote }, teamTag, guideNote),
     rulesBlock: async ({ path }) => rulesBlock(parts.pack, "lead", "light", await rules.read(path)),
     appFolder,
     git: (folder) => createChatGit(machine.platform, folder),
@@ -73,11 +73,16 @@ export function wireChats(core: Core, parts: ChatParts) {
     tasks: {
       store,
       history,
+      copies: noCopies,
+      merge: noMerges,
       changed: announce,
       ended: (projectId, taskId, status) =>
         notifyTask({ kind: "done", projectId, taskId, failed: status === "error" }),
     },
+    post: noPosts,
+    company: noCompany,
     teamTag,
+    team: noTeam,
     async roleCandidates() {
       const profiles = await accounts.list();
       return profiles.map((profile) => ({

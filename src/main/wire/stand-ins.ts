@@ -1,5 +1,6 @@
 import { IpcHandlerError } from "@app/shared/ipc/errors";
 import type { FileViewer } from "../services/files/files.ts";
+import type { ChatDeps, ChatPosts, ChatTeam } from "../services/chat/ports.ts";
 import type { TaskCopies, TaskMerge } from "../services/tasks/ports.ts";
 
 /**
@@ -24,17 +25,30 @@ export const noMerges: TaskMerge = {
   viewState: async () => "idle",
 };
 
-/** No team is active. */
+/** No team is active, none can be started, and the AI of a chat is told of none. */
 export const noTeam = {
   isActive: () => false,
   phase: () => null,
-};
+  runState: () => null,
+  view: () => null,
+  start: async () => ({ ok: false, key: "team.error.other" }),
+  inLeadNote: { noTeam: true },
+} satisfies ChatTeam & Record<string, unknown>;
 
 /** No preview of a project runs. */
 export const noPreviews = { isRunning: () => false };
 
-/** No post waits to be published. */
-export const noPosts = { held: async () => 0 };
+/** No chat writes posts, and none waits to be published. */
+export const noPosts = {
+  instructions: () => null,
+  knowsStyle: () => false,
+  keptPosts: () => [],
+  blockTexts: () => [],
+  held: async () => 0,
+} satisfies ChatPosts & Record<string, unknown>;
+
+/** The company's own chat has no folder, so no message gets as far as its guide. */
+export const noCompany: ChatDeps["company"] = { guidePrompt: notThere };
 
 /** Nobody draws documents; the page is told what the file is, and nothing more. */
 export const noViewer: FileViewer = {

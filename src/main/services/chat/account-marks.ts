@@ -17,7 +17,7 @@ export function watchQuota(
   profileId: string,
 ): QuotaWatch {
   const { login, quota, log } = deps;
-  const seen = login?.seen(profileId) ?? 0;
+  const seen = login.seen(profileId);
   let signedOut = false;
   let usedUp = false;
   let resetAt: string | undefined;
@@ -35,11 +35,11 @@ export function watchQuota(
   async function markAuth(): Promise<void> {
     if (signedOut) return;
     signedOut = true;
-    await noteLogin(() => login?.mark(profileId));
+    await noteLogin(() => login.mark(profileId));
   }
   const observeModel = (model: string) =>
     attempt("chat_observed_model_failed", { profileId }, () =>
-      deps.observedModel?.(profileId, model),
+      deps.observedModel(profileId, model),
     );
 
   return {
@@ -55,9 +55,9 @@ export function watchQuota(
     },
     noteQuota(succeeded) {
       if (succeeded) {
-        void noteLogin(() => login?.clear(profileId, seen));
-        void note(() => quota?.clear(profileId));
-      } else if (usedUp) void note(() => quota?.mark(profileId, resetAt));
+        void noteLogin(() => login.clear(profileId, seen));
+        void note(() => quota.clear(profileId));
+      } else if (usedUp) void note(() => quota.mark(profileId, resetAt));
     },
   };
 }

@@ -1,13 +1,29 @@
 import type { ChatNotice } from "@app/shared/ipc/chat-records";
 import type { ProjectView } from "@app/shared/ipc/projects";
 import type { TaskRecord } from "@app/shared/persisted/files/tasks";
+import type { TeamStateName } from "@app/shared/team/team-phase";
 import type { ChatGit } from "../../headless/git/chat-git.ts";
 import { errorName } from "../../log/error-name.ts";
-import type { WatchedFolder } from "./folder-watch.ts";
 import type { NewChatRecord } from "../tasks/chat-history.ts";
 import type { ChatSlot } from "./live-chats.ts";
 import type { ChatDeps } from "./ports.ts";
 import type { ChatSession } from "./session.ts";
+
+/** Where a message goes. */
+export interface ChatTarget {
+  readonly project: ProjectView;
+  /** Null in the app's own chats. */
+  readonly task: TaskRecord | null;
+  /** The task works in a copy of the project. */
+  readonly isCopy: boolean;
+}
+
+/** A folder as it was when a run began that must not change it. */
+export interface WatchedFolder {
+  readonly status: string | null;
+  readonly head: string | null;
+  readonly teamState: TeamStateName | null;
+}
 
 /** How the run's folder was left before it began. */
 export type FolderBefore =
@@ -19,21 +35,17 @@ export type FolderBefore =
   | { readonly kind: "saved"; readonly git: ChatGit; readonly commit: string | null };
 
 /** One run of a chat, from its start to what follows it. */
-export interface ChatRun {
+export interface ChatRun extends ChatTarget {
   readonly id: string;
   readonly slot: ChatSlot;
-  readonly project: ProjectView;
-  /** Null in the app's own chats. */
-  readonly task: TaskRecord | null;
   readonly folder: string;
-  /** The folder is a copy of the project. */
-  readonly isCopy: boolean;
+  readonly before: FolderBefore;
+  /** It belongs to one of the app's own chats. */
   readonly internal: boolean;
   readonly profileId: string;
   /** What the user wrote. */
   readonly text: string;
   readonly session: ChatSession;
-  readonly before: FolderBefore;
   /** Its reply may hold posts. */
   readonly writesPosts: boolean;
 }
@@ -51,7 +63,7 @@ export function sendNotice(
   emit({ kind: "chat", projectId, runId, notice, ...(task && { taskId: task.id }) });
   if (!task || notice.type === "changes" || notice.type === "changesNoBasis") return;
   const kept = notice as KeptNotice; // The compiler can't tell plain notices apart.
-  void tasks?.history.append(projectId, task.id, { type: "notice", runId, notice: kept });
+  void tasks.history.append(projectId, task.id, { type: "notice", runId, notice: kept });
 }
 
 /** The page hears of the task when it can: a listener may itself wait for the one who tells it. */
@@ -61,7 +73,7 @@ export function announceTask(
   taskId: string | null,
 ): void {
   if (taskId === null) return;
-  void (async () => tasks?.changed?.(projectId, taskId))().catch((error: unknown) => {
+  void (async () => tasks.changed(projectId, taskId))().catch((error: unknown) => {
     log.warn("chat_task_changed_failed", { name: errorName(error) });
   });
 }

@@ -1,14 +1,16 @@
-import type { Handlers } from "@app/shared/ipc/channels";
+import { insideRelative, isEnvFile } from "@app/core/files/project-paths";
+import { cutUnits } from "@app/shared/text-length";
+import type { Handlers, IpcRequest } from "@app/shared/ipc/channels";
 import type { ProjectView } from "@app/shared/ipc/projects";
+import { gitFailure } from "../../headless/git/run-git.ts";
 import { profileFailure } from "../accounts/refusal.ts";
 import { INTERNAL_PROJECT_IDS } from "../projects/internal-projects.ts";
 import { attachFile } from "./attachments.ts";
-import { changeDiff } from "./change-diff.ts";
 import { listFiles } from "./file-search.ts";
 import { createLiveChats } from "./live-chats.ts";
 import type { ChatDeps } from "./ports.ts";
-import { chatRefusal } from "./refusal.ts";
-import { createRunModeHandlers } from "./run-mode-handlers.ts";
+import { badRequest, chatRefusal } from "./refusal.ts";
+import { createRunModeHandlers } from "./run-mode.ts";
 import { createSend } from "./send.ts";
 import { listCommands } from "./slash-commands.ts";
 
@@ -48,7 +50,7 @@ export function createChat(deps: ChatDeps): ChatService {
   /** Where the task works; null for a copy that has no folder yet. */
   async function folderOf(projectId: string, taskId: string | undefined): Promise<string | null> {
     const project = await openProject(projectId);
-    if (taskId === undefined || !tasks || INTERNAL_PROJECT_IDS.has(projectId)) return project.path;
+    if (taskId === undefined || INTERNAL_PROJECT_IDS.has(projectId)) return project.path;
     const task = await tasks.store.get(projectId, taskId);
     if (!task) throw chatRefusal("tasks.error.notFound");
     return task.place === "copy" ? (task.folder ?? null) : project.path;
@@ -116,4 +118,24 @@ export function createChat(deps: ChatDeps): ChatService {
     busy: (projectId) => live.all().some((slot) => slot.projectId === projectId),
     interruptAll: () => live.close(),
   };
+}
+
+const COMMIT = /^[0-9a-f]{7,64}$/;
+const MAX_PATCH = 200_000;
+
+/** What a run changed in one file. Secrets are never shown, also when they were committed. */
+async function changeDiff(
+  { git, log }: Pick<ChatDeps, "git" | "log">,
+  folder: string | null,
+  { projectId, from, to, file }: IpcRequest<"chat.changeDiff">,
+): Promise<string> {
+  if (!COMMIT.test(from) || !COMMIT.test(to) || !insideRelative(file)) throw badRequest();
+  if (isEnvFile(file)) throw chatRefusal("chat.error.changeDenied", "forbidden");
+  if (folder === null) throw chatRefusal("errors.unknown");
+  try {
+    return cutUnits(await git(folder).patch(from, to, file), MAX_PATCH);
+  } catch (error) {
+    log.warn("chat_change_diff_failed", { projectId, error: gitFailure(error) });
+    throw chatRefusal("errors.unknown");
+  }
 }

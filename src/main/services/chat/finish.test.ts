@@ -4,7 +4,14 @@ import type { RunEvent } from "@app/shared/runs/run-events";
 import type { TeamStateName } from "@app/shared/team/team-phase";
 import { expect, test } from "vitest";
 import type { ChatTeam } from "./ports.ts";
-import { finished, idle, scriptedChat, scriptedGit } from "./testing/scripted-chat.ts";
+import {
+  finished,
+  idle,
+  idleTeam,
+  inTask,
+  scriptedChat,
+  scriptedGit,
+} from "./testing/scripted-chat.ts";
 
 const say = (text: string): RunEvent => ({ type: "text_delta", text });
 const call: RunEvent = { type: "tool_call", kind: "edit", target: "menu.md", description: "Sửa" };
@@ -75,8 +82,7 @@ test("what a reply leaves behind is told as far as the page takes it", async () 
   const { send, chat, emitted, notices } = await scriptedChat([say(reply), finished], () => ({
     teamTag: "acme-team",
     team: {
-      isActive: () => false,
-      runState: () => null,
+      ...idleTeam,
       start: async (_projectId, text, roles, weight) => {
         briefs.push(`${text.length} ${Object.values(roles).join(" ")} ${weight}`);
         return { ok: true, runId: "team-1" };
@@ -127,9 +133,9 @@ test.each<[string, TeamStateName, readonly string[]]>([
   let looks = 0;
   const { git, savePoints } = scriptedGit({ status: async () => `?? ${++looks}` });
   const team: ChatTeam = {
+    ...idleTeam,
     isActive: () => true,
     runState: () => state,
-    start: async () => ({ ok: false, key: "team.error.other" }),
   };
   const reply = block("acme-team", { brief: "Làm" });
   const { send, chat, started, notices } = await scriptedChat([say(reply), finished], () => ({
@@ -141,7 +147,6 @@ test.each<[string, TeamStateName, readonly string[]]>([
   await send("x");
   await idle(chat);
   expect(started[0]!.order).toMatchObject({ access: "read-only" });
-  expect(started[0]!.part.noTeam).toBe(false);
   expect(savePoints).toEqual([]);
   expect(notices().map(({ type }) => type)).toEqual([...told, "busy"]);
 });
@@ -172,19 +177,18 @@ test("a copy task works in its own folder, whatever the team does, and is merged
   const merged: unknown[] = [];
   const world = await scriptedChat([finished], ({ tasks }) => ({
     git: () => git,
-    team: { isActive: () => true, runState: () => "building", start: () => Promise.reject() },
+    team: { ...idleTeam, isActive: () => true, runState: () => "building" },
     tasks: {
       ...tasks,
-      copies: {
-        isClosing: () => false,
-        prepareRun: async (_project, { id }) => `/copies/${id}`,
-        unmergedTip: async () => "c1",
+      copies: { ...tasks.copies, unmergedTip: async () => "c1" },
+      merge: {
+        ...tasks.merge,
+        auto: async (_projectId, taskId) => merged.push(taskId, world.chat.activeCount()),
       },
-      autoMerge: (_projectId, taskId) => merged.push(taskId, world.chat.activeCount()),
     },
   }));
   const { id: taskId } = await world.store.createCopy("p");
-  await world.send("x", { taskId });
+  await world.send("x", inTask(taskId));
   await idle(world.chat);
   const folder = `/copies/${taskId}`;
   expect(world.started).toMatchObject([

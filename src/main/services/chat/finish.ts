@@ -1,19 +1,15 @@
 import { splitRuleChange } from "@app/core/rules/user-rules";
 import { splitTeamHandoff } from "@app/core/team/chat-handoff";
 import { cutUnits } from "@app/shared/text-length";
-import { RULE_NOTICE_MAX } from "@app/shared/ipc/chat-records";
-import type { ChatNotice } from "@app/shared/ipc/chat-records";
+import { RULE_NOTICE_MAX, runExtras } from "@app/shared/ipc/chat-records";
 import type { RunFinishedEvent } from "@app/shared/runs/run-events";
 import { errorName } from "../../log/error-name.ts";
-import { changesNotice } from "./changes-notice.ts";
+import type { NewChatRecord } from "../tasks/chat-history.ts";
 import { sendNotice } from "./chat-run.ts";
 import type { ChatRun } from "./chat-run.ts";
-import { hasLeaked, lookAt } from "./folder-watch.ts";
-import type { NewChatRecord } from "../tasks/chat-history.ts";
 import type { ChatDeps } from "./ports.ts";
-import { replyExtras } from "./reply-extras.ts";
-import { savePointRequest, takeSavePoint } from "./save-point.ts";
-import { handOff } from "./team-start.ts";
+import { handOff } from "./team.ts";
+import { closeWorkFolder } from "./work-folder.ts";
 
 /**
  * Does what follows a run. The page relies on the order: first the notices, then the answer and the
@@ -39,16 +35,16 @@ export async function finishRun(
   }
 
   if (succeeded && end.sessionId !== "") await attempt(() => run.session.keep(end.sessionId));
-  await attempt(() => closeFolder(deps, run));
+  await attempt(() => closeWorkFolder(deps, run));
   const tip = await attempt(async () =>
-    run.isCopy && task ? tasks?.copies?.unmergedTip(project, task) : null,
+    run.isCopy && task ? tasks.copies.unmergedTip(project, task) : null,
   );
   const mayAct = succeeded && !run.internal;
   const handoffBlock = mayAct ? await attempt(() => handOver(deps, run, answer)) : null;
   const ruleBlock = mayAct ? await attempt(() => changeRule(deps, run, answer)) : null;
   const extras = await replyExtras(deps, run, answer, { handoffBlock, ruleBlock });
 
-  if (task && tasks) {
+  if (task) {
     const keep = (record: NewChatRecord) => tasks.history.append(project.id, task.id, record);
     if (answer !== "") await keep({ type: "text", runId, text: answer });
     await keep({ type: "run", runId, event: end, ...extras });
@@ -56,44 +52,15 @@ export async function finishRun(
   deps.emit({ kind: "run", runId, event: end, ...extras });
 
   if (task && end.status !== "interrupted")
-    void (async () => tasks?.ended?.(project.id, task.id, end.status))().catch((error: unknown) => {
+    void (async () => tasks.ended(project.id, task.id, end.status))().catch((error: unknown) => {
       log.warn("chat_task_ended_failed", { runId, name: errorName(error) });
     });
   return typeof tip === "string";
 }
 
-/** Keeps what an editing run did, and tells it; or tells that a reading one changed something. */
-async function closeFolder(deps: ChatDeps, run: ChatRun): Promise<void> {
-  const { before, project, slot } = run;
-  const tell = (notice: ChatNotice) => sendNotice(deps, run, notice);
-  switch (before.kind) {
-    case "apart":
-      return;
-    case "watched": {
-      const now = await lookAt(before.git, deps.team, project.id);
-      const { head } = before.seen;
-      if (hasLeaked(before.seen, now)) tell({ type: "leak", ...(head !== null && { head }) });
-      return;
-    }
-    case "saved": {
-      const request = savePointRequest(run.text);
-      const saved = await takeSavePoint(deps, before.git, {
-        folder: run.folder,
-        projectId: project.id,
-        step: "after",
-        request,
-      });
-      if (!saved.ok) tell({ type: "savePointFailed" });
-      const to = saved.ok ? saved.commit : null;
-      const changes = await changesNotice(before.git, before.commit, to, slot.overlap);
-      if (changes) tell(changes);
-    }
-  }
-}
-
 /** Answers the block by which the reply handed work to the team. */
 async function handOver(deps: ChatDeps, run: ChatRun, answer: string): Promise<string | null> {
-  if (!deps.team || deps.teamTag === undefined || run.isCopy) return null;
+  if (run.isCopy) return null;
   const { handoff, block } = splitTeamHandoff(answer, deps.teamTag);
   if (!handoff) return null;
   sendNotice(deps, run, await handOff(deps, handoff, run.profileId, run.project.id));
@@ -102,7 +69,6 @@ async function handOver(deps: ChatDeps, run: ChatRun, answer: string): Promise<s
 
 /** Answers the block by which the reply changed a rule of the project. */
 async function changeRule(deps: ChatDeps, run: ChatRun, answer: string): Promise<string | null> {
-  if (!deps.rules) return null;
   const { change, block } = splitRuleChange(answer, deps.rules.tag);
   if (!change) return null;
   const result = await deps.rules.store.change(run.project.path, change);
@@ -114,4 +80,52 @@ async function changeRule(deps: ChatDeps, run: ChatRun, answer: string): Promise
     sendNotice(deps, run, { type: "ruleRefused", code: result.code });
   }
   return block;
+}
+
+/** What a reply leaves behind besides its words, as the page and the history take it. */
+interface ReplyExtras {
+  readonly handoffBlock?: string;
+  readonly posts?: readonly string[];
+  readonly postBlocks?: readonly string[];
+}
+
+interface TakenBlocks {
+  readonly handoffBlock: string | null;
+  readonly ruleBlock: string | null;
+}
+
+/**
+ * Gathers them. One that is too long is left out: the page would refuse the whole event with it, and
+ * the chat would seem to run for ever.
+ */
+async function replyExtras(
+  { post, log }: Pick<ChatDeps, "post" | "log">,
+  run: ChatRun,
+  reply: string,
+  { handoffBlock, ruleBlock }: TakenBlocks,
+): Promise<ReplyExtras> {
+  const attempt = async (
+    event: string,
+    read: () => readonly string[] | Promise<readonly string[]>,
+  ): Promise<readonly string[]> => {
+    try {
+      return run.writesPosts ? await read() : [];
+    } catch (error) {
+      log.warn(event, { name: errorName(error) });
+      return [];
+    }
+  };
+  const kept = await attempt("chat_post_blocks_failed", () =>
+    post.keptPosts(run.project.path, reply),
+  );
+  const blocks = await attempt("chat_post_block_texts_failed", () => post.blockTexts(reply));
+  const posts = kept.filter((each) => runExtras.posts([each])).slice(0, 5);
+  const postBlocks = [...blocks, ...(ruleBlock === null ? [] : [ruleBlock])]
+    .filter((block) => runExtras.postBlocks([block]))
+    .slice(-5);
+  return {
+    ...(runExtras.handoffBlock(handoffBlock) && { handoffBlock }),
+    ...(posts.length > 0 && { posts }),
+    ...(postBlocks.length > 0 && { postBlocks }),
+  };
 }

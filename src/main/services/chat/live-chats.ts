@@ -32,7 +32,7 @@ export interface ChatSlot {
 /** Who is at work in the chats: one run a task, and a few a project. */
 export interface LiveChats {
   /** Takes a place for a message, or refuses it. The app's own projects have one place each. */
-  claim(projectId: string, taskId: string | undefined, hasTasks: boolean): ChatSlot;
+  claim(projectId: string, taskId: string | undefined, internal: boolean): ChatSlot;
   /** The slot belongs to this task from now on. */
   assign(slot: ChatSlot, taskId: string): void;
   workIn(slot: ChatSlot, folder: string): void;
@@ -65,11 +65,11 @@ export function createLiveChats(log: Logger): LiveChats {
   }
 
   return {
-    claim(projectId, taskId, hasTasks) {
-      const key = hasTasks ? keyOf(projectId, taskId ?? MAIN_PENDING) : keyOf(projectId);
+    claim(projectId, taskId, internal) {
+      const key = internal ? keyOf(projectId) : keyOf(projectId, taskId ?? MAIN_PENDING);
       if (slots.has(key)) throw chatRefusal("chat.error.busy");
       const others = all().filter((slot) => slot.projectId === projectId);
-      if (hasTasks && others.length >= PER_PROJECT_MAX)
+      if (!internal && others.length >= PER_PROJECT_MAX)
         throw chatRefusal("chat.error.tooManyTasks");
       const slot = { projectId, taskId: taskId ?? null, run: null, folder: null, overlap: false };
       slots.set(key, slot);

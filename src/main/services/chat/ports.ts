@@ -15,7 +15,7 @@ import type { RunModes } from "../../headless/agents/run-modes.ts";
 import type { RunOrder } from "../../headless/agents/start-run.ts";
 import type { ChatGit } from "../../headless/git/chat-git.ts";
 import type { RulesStore } from "../projects/rules-store.ts";
-import type { TaskCopies } from "../tasks/ports.ts";
+import type { TaskCopies, TaskMerge } from "../tasks/ports.ts";
 import type { TaskStore } from "../tasks/task-store.ts";
 import type { ChatHistory } from "../tasks/chat-history.ts";
 
@@ -23,7 +23,8 @@ type Later<T> = T | Promise<T>;
 
 /** Posts, for chats that write them. */
 export interface ChatPosts {
-  instructions(options: { readonly styleId?: string }): Later<string>;
+  /** What an AI is told that writes posts; null when no channel would take them. */
+  instructions(options: { readonly styleId?: string }): Later<string | null>;
   knowsStyle(styleId: string): boolean;
   /** The posts that a reply left in the project. */
   keptPosts(projectPath: string, reply: string): Later<readonly string[]>;
@@ -39,7 +40,7 @@ export type TeamStart =
 export interface ChatTeam {
   isActive(projectId: string): Later<boolean>;
   runState(projectId: string): Later<TeamStateName | null>;
-  view?(projectId: string): Later<TeamRunView | null>;
+  view(projectId: string): Later<TeamRunView | null>;
   start(
     projectId: string,
     brief: string,
@@ -53,24 +54,23 @@ export interface ChatTeam {
 export interface ChatTasks {
   readonly store: TaskStore;
   readonly history: ChatHistory;
-  readonly copies?: Pick<TaskCopies, "prepareRun" | "unmergedTip" | "isClosing">;
+  readonly copies: Pick<TaskCopies, "prepareRun" | "unmergedTip" | "isClosing">;
+  readonly merge: Pick<TaskMerge, "auto" | "isMerging">;
   /** Tells the page of the task. */
-  changed?(projectId: string, taskId: string): unknown;
-  autoMerge?(projectId: string, taskId: string): unknown;
-  merging?(projectId: string, taskId: string): boolean;
+  changed(projectId: string, taskId: string): unknown;
   /** Tells the user, who may look elsewhere, that the task is done. */
-  ended?(projectId: string, taskId: string, status: RunStatus): unknown;
+  ended(projectId: string, taskId: string, status: RunStatus): unknown;
 }
 
-/** What the chat is built from. A step whose port is missing is left out. */
+/** What the chat is built from. */
 export interface ChatDeps {
   /** Also finds the folders of the app's own chats. */
   getProject(projectId: string): Promise<ProjectView | null>;
-  isAdopting?(projectId: string): boolean;
+  isAdopting(projectId: string): boolean;
   /** Makes sure that the project has a history of its own. */
-  ensureRepo?(project: ProjectView): Promise<unknown>;
+  ensureRepo(project: ProjectView): Promise<unknown>;
   readonly registry: Pick<ProfileRegistry, "checkRun" | "get">;
-  readonly runModes?: RunModes;
+  readonly runModes: RunModes;
   startRun(order: RunOrder): RunHandle;
   /** What the AI of a chat is told about its part; null in the app's own chats. */
   leadNote(run: ChatRunKind): string | null;
@@ -78,29 +78,29 @@ export interface ChatDeps {
   rulesBlock(project: ProjectView): Promise<string>;
   /** The name of the app's own folder in a project. */
   readonly appFolder: string;
-  git?(folder: string): ChatGit;
+  git(folder: string): ChatGit;
   /** Through which merges keep a folder to themselves. */
-  readonly lock?: LockPorts;
-  readonly messages?: Messages;
-  readonly tasks?: ChatTasks;
-  readonly post?: ChatPosts;
-  readonly company?: { guidePrompt(stage: number, message: string): Later<string> };
+  readonly lock: LockPorts;
+  readonly messages: Messages;
+  readonly tasks: ChatTasks;
+  readonly post: ChatPosts;
+  readonly company: { guidePrompt(stage: number, message: string): Later<string> };
   /** The info string of the block that hands work to the team. */
-  readonly teamTag?: string;
-  readonly team?: ChatTeam;
-  roleCandidates?(): Later<readonly RoleCandidate[]>;
-  readonly rules?: { readonly tag: string; readonly store: RulesStore };
-  readonly quota?: {
+  readonly teamTag: string;
+  readonly team: ChatTeam;
+  roleCandidates(): Later<readonly RoleCandidate[]>;
+  readonly rules: { readonly tag: string; readonly store: RulesStore };
+  readonly quota: {
     mark(profileId: string, resetAt?: string): Later<unknown>;
     clear(profileId: string): Later<unknown>;
   };
-  readonly login?: {
+  readonly login: {
     mark(profileId: string): Later<unknown>;
     /** Clears only the mark that was there when `seen` was asked. */
     clear(profileId: string, seen: number): Later<unknown>;
     seen(profileId: string): number;
   };
-  observedModel?(profileId: string, model: string): Later<unknown>;
+  observedModel(profileId: string, model: string): Later<unknown>;
   emit(event: AppEvent): void;
   readonly log: Logger;
   readonly newId?: () => string;

@@ -4,6 +4,7 @@ import { takeSavePoint } from "./save-point.ts";
 import { scriptedGit } from "./testing/scripted-chat.ts";
 
 const log = { info: () => {}, warn: () => {}, error: () => {} };
+const deps = { log, messages: (key: string) => key };
 const of = (folder: string) => ({ folder, projectId: "p", step: "before", request: "" }) as const;
 
 test("two chats in one folder never commit at the same time", async () => {
@@ -17,7 +18,7 @@ test("two chats in one folder never commit at the same time", async () => {
       return "c1";
     },
   });
-  const both = ["/a/Shop", "/a/shop"].map((folder) => takeSavePoint({ log }, git, of(folder)));
+  const both = ["/a/Shop", "/a/shop"].map((folder) => takeSavePoint(deps, git, of(folder)));
   expect(await Promise.all(both)).toEqual([
     { ok: true, commit: "c1" },
     { ok: true, commit: "c1" },
@@ -31,5 +32,5 @@ test.each<[string, Partial<ChatGit>, string | null]>([
   ["an empty new folder", { status: async () => "", head: async () => null }, "cccccc1"],
 ])("%s", async (_case, changes, commit) => {
   const { git } = scriptedGit(changes);
-  expect(await takeSavePoint({ log }, git, of("/b"))).toMatchObject({ ok: true, commit });
+  expect(await takeSavePoint(deps, git, of("/b"))).toMatchObject({ ok: true, commit });
 });

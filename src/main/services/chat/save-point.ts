@@ -40,7 +40,7 @@ async function savePoint(
     if (commit !== null && valueOf(status) === "") return { ok: true, commit };
     if (await git.hasEnvFileStaged()) throw new Error("env_file_would_be_committed");
     const key = `savePoints.chat.${step}`;
-    return { ok: true, commit: await git.commitAll(messages?.(key, { request }) ?? key) };
+    return { ok: true, commit: await git.commitAll(messages(key, { request })) };
   } catch (error) {
     log.warn("chat_save_point_failed", { projectId, step, error: gitFailure(error) });
     return { ok: false };

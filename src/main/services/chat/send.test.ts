@@ -5,7 +5,7 @@ import { expect, test } from "vitest";
 import { filesOn } from "../../headless/agents/testing/fake-run.ts";
 import type { ChatDeps } from "./chat.ts";
 import type { RunModes } from "../../headless/agents/run-modes.ts";
-import { finished, idle, scriptedChat, scriptedGit } from "./testing/scripted-chat.ts";
+import { finished, idle, inTask, scriptedChat, scriptedGit } from "./testing/scripted-chat.ts";
 
 /** Runs that end when they are let go. */
 function held() {
@@ -27,7 +27,7 @@ test("a task does one thing at a time, and a project three", async () => {
   const copies = [];
   for (let n = 0; n < 3; n++) copies.push((await store.createCopy("p")).id);
   const answers = [];
-  for (const taskId of copies) answers.push(await send("x", { taskId }));
+  for (const taskId of copies) answers.push(await send("x", inTask(taskId)));
   expect(answers).toEqual([{ runId: "run-2" }, { runId: "run-3" }, "chat.error.tooManyTasks"]);
   expect(await send("x", { projectId: "q" })).toEqual({ runId: "run-4" });
   expect(chat.runningProjects()).toEqual(
@@ -87,7 +87,7 @@ test("the next message goes on with the conversation, in the folder where it beg
   ]);
   expect(started[0]).toMatchObject({
     order: { modeRequired: true },
-    part: { internal: false, noTeam: true },
+    part: { internal: false },
   });
   expect((await history.read("p", id)).filter(({ type }) => type === "user")).toHaveLength(4);
 });
@@ -167,7 +167,7 @@ test("a message waits for the merge that commits in its folder", async () => {
     const file = `${join(data, "project")}/.project-lock.json`;
     disk[file] = `{"runId":"merge-t1","pid":1,"startedAt":"2026-01-01T00:00:00Z"}`;
     const files = filesOn(disk);
-    const lock: NonNullable<ChatDeps["lock"]> = {
+    const lock: ChatDeps["lock"] = {
       files: {
         ...files,
         async readText(name) {

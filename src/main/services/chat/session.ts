@@ -14,12 +14,28 @@ export interface ChatSession {
   forget(): void;
 }
 
-/** A session of one of the app's own chats lasts as long as the program. */
-export function memorySession(
+interface SessionOf {
+  readonly projectId: string;
+  /** Null in the app's own chats. */
+  readonly task: TaskRecord | null;
+  readonly stage: number | null;
+  readonly profileId: string;
+  readonly provider: ProviderId;
+  /** Where the run works: a tool goes on with a conversation only where it began. */
+  readonly folder: string;
+  readonly runId: string;
+}
+
+/** Finds the session of a run. That of a task lasts, one of the app's own chats until the program ends. */
+export function createSessions(store: TaskStore, log: Logger): (of: SessionOf) => ChatSession {
+  const sessions = new Map<string, string>();
+  return ({ task, ...of }) =>
+    task ? taskSession(store, task, of, log) : memorySession(sessions, of);
+}
+
+function memorySession(
   sessions: Map<string, string>,
-  projectId: string,
-  profileId: string,
-  stage: number | null,
+  { projectId, profileId, stage }: Omit<SessionOf, "task">,
 ): ChatSession {
   const key = [projectId, profileId, ...(stage === null ? [] : [stage])].join("\u0000");
   const resumeId = sessions.get(key);
@@ -30,19 +46,13 @@ export function memorySession(
   };
 }
 
-export interface TaskSessionOf {
-  readonly projectId: string;
-  readonly task: TaskRecord;
-  readonly profileId: string;
-  readonly provider: ProviderId;
-  /** Where the run works: a tool goes on with a conversation only where it began. */
-  readonly folder: string;
-  readonly runId: string;
-}
-
 /** A task keeps its session also when the tool refuses it once. */
-export function taskSession(store: TaskStore, of: TaskSessionOf, log: Logger): ChatSession {
-  const { projectId, task, profileId, provider, folder, runId } = of;
+function taskSession(
+  store: TaskStore,
+  task: TaskRecord,
+  { projectId, profileId, provider, folder, runId }: Omit<SessionOf, "task">,
+  log: Logger,
+): ChatSession {
   const known = Object.hasOwn(task.sessions, profileId) ? task.sessions[profileId] : undefined;
   return {
     ...(known && slotFits(known, folder) && { resumeId: known.id }),

@@ -5,15 +5,18 @@ import { isAppEvent } from "@app/shared/ipc/events";
 import type { AppEvent } from "@app/shared/ipc/events";
 import type { ChatRunKind } from "@app/core/prompt/lead-note";
 import type { RunEvent, RunFinishedEvent } from "@app/shared/runs/run-events";
+import { createRunModes } from "../../../headless/agents/run-modes.ts";
+import { filesOn } from "../../../headless/agents/testing/fake-run.ts";
 import type { RunOrder } from "../../../headless/agents/start-run.ts";
 import type { ChatGit } from "../../../headless/git/chat-git.ts";
 import { dispatch } from "../../../ipc/frame.ts";
+import { taskPorts } from "../../tasks/testing/task-ports.ts";
 import { createTaskStore } from "../../tasks/task-store.ts";
 import { dataFolder } from "../../../persisted/testing/data-folder.ts";
 import { createChat } from "../chat.ts";
 import type { ChatDeps } from "../chat.ts";
 import { createChatHistory } from "../../tasks/chat-history.ts";
-import type { ChatTasks } from "../ports.ts";
+import type { ChatTasks, ChatTeam } from "../ports.ts";
 
 export const finished: RunFinishedEvent = {
   type: "run_finished",
@@ -41,6 +44,16 @@ export function scriptedGit(changes: Partial<ChatGit> = {}) {
   return { git, savePoints };
 }
 
+export const idleTeam: ChatTeam = {
+  isActive: () => false,
+  runState: () => null,
+  view: () => null,
+  start: async () => ({ ok: false, key: "team.error.other" }),
+};
+
+/** What the page sends with a message to a task whose run mode nobody changed. */
+export const inTask = (taskId: string) => ({ taskId, runMode: "auto", runModeGen: 0 });
+
 /** The chat with a run that tells these events, over a real store and history. */
 export async function scriptedChat(
   events: readonly RunEvent[] | ((order: RunOrder) => AsyncIterable<RunEvent>),
@@ -57,6 +70,15 @@ export async function scriptedChat(
   const log = { info: write, warn: write, error: write };
   const store = createTaskStore({ file: join(data, "tasks.json"), log });
   const history = createChatHistory({ dir: join(data, "chats"), log });
+  const { copies, merge } = taskPorts(store);
+  const tasks: ChatTasks = {
+    store,
+    history,
+    copies,
+    merge,
+    changed: () => {},
+    ended: () => {},
+  };
   const emitted: AppEvent[] = [];
   /** The runs that were ordered, each with what its AI would be told about its part. */
   const started: { readonly order: RunOrder; readonly part: ChatRunKind }[] = [];
@@ -83,14 +105,46 @@ export async function scriptedChat(
     leadNote: (part) => JSON.stringify(part),
     rulesBlock: async () => "",
     appFolder: ".app",
-    tasks: { store, history },
+    isAdopting: () => false,
+    ensureRepo: async () => {},
+    runModes: createRunModes({ preset: async () => "balanced" }),
+    git: () => scriptedGit({ status: async () => "" }).git,
+    lock: {
+      files: filesOn({}),
+      processes: { isAlive: () => true },
+      clock: { now: () => 0 },
+      machineStartedAt: () => 0,
+      log,
+    },
+    messages: (key) => key,
+    tasks,
+    post: {
+      instructions: () => null,
+      knowsStyle: () => false,
+      keptPosts: () => [],
+      blockTexts: () => [],
+    },
+    company: { guidePrompt: (stage, text) => `${stage}: ${text}` },
+    teamTag: "acme-team",
+    team: idleTeam,
+    roleCandidates: () => [],
+    rules: {
+      tag: "acme-rule",
+      store: {
+        read: async () => null,
+        change: async () => ({ ok: false, code: "RULE_NO_FOLDER" }),
+      },
+    },
+    quota: { mark: () => {}, clear: () => {} },
+    login: { mark: () => {}, clear: () => {}, seen: () => 0 },
+    observedModel: () => {},
     emit: (event) => {
       if (!isAppEvent(event)) throw new Error(`the page refuses ${JSON.stringify(event)}`);
       emitted.push(event);
     },
     log,
     newId: () => `run-${++ids}`,
-    ...changes({ data, tasks: { store, history } }),
+    ...changes({ data, tasks }),
   });
   /** The answer, or the key or code of the refusal. */
   const ask = async (channel: IpcChannel, request: unknown): Promise<unknown> => {

@@ -1,6 +1,11 @@
+import { resolveHandoffRoles } from "@app/core/team/chat-handoff";
+import type { HandoffRoles, TeamHandoff } from "@app/core/team/chat-handoff";
 import { teamStatusNote } from "@app/core/team/status-note";
 import type { TeamStatusInput } from "@app/core/team/status-note";
+import type { ChatNotice } from "@app/shared/ipc/chat-records";
+import { IpcHandlerError } from "@app/shared/ipc/errors";
 import type { TeamRunView } from "@app/shared/ipc/team";
+import type { TeamPhase } from "@app/shared/team/team-phase";
 import { errorName } from "../../log/error-name.ts";
 import type { ChatDeps } from "./ports.ts";
 
@@ -26,7 +31,7 @@ export function createStatusNote({ team, messages, log }: ChatDeps) {
 
   /** Null, and told once in the log, when the text is missing. */
   function labelOf(key: string): string | null {
-    const label = messages?.(key) ?? "";
+    const label = messages(key);
     if (label !== "" && label !== key) return label;
     if (!missing.has(key)) log.warn("team_note_label_missing", { key });
     missing.add(key);
@@ -42,7 +47,6 @@ export function createStatusNote({ team, messages, log }: ChatDeps) {
   }
 
   return async (projectId: string): Promise<string | undefined> => {
-    if (!team?.view || !messages) return undefined;
     try {
       const view = await team.view(projectId);
       if (!view) return undefined;
@@ -63,4 +67,48 @@ export function createStatusNote({ team, messages, log }: ChatDeps) {
       return undefined;
     }
   };
+}
+
+/** The phases in which the planner takes a message. */
+const PLANNER_PHASES: ReadonlySet<TeamPhase> = new Set<TeamPhase>([
+  "waiting_plan_approval",
+  "waiting_answer",
+]);
+
+const REFUSAL_KEYS: Readonly<Record<Extract<HandoffRoles, { ok: false }>["code"], string>> = {
+  TESTER_IS_BUILDER: "teamRun.refusal.TESTER_IS_BUILDER",
+  UNKNOWN_PROFILE: "profiles.error.notFound",
+};
+
+const refused = (key: string, blockedBy?: string): ChatNotice => ({
+  type: "teamRefused",
+  key,
+  ...(blockedBy !== undefined && { blockedBy }),
+});
+
+/** Starts the team on what a chat hands over; answers what the user is told of it. */
+export async function handOff(
+  deps: Pick<ChatDeps, "team" | "roleCandidates" | "log">,
+  handoff: TeamHandoff,
+  profileId: string,
+  projectId: string,
+): Promise<ChatNotice> {
+  const { team, log } = deps;
+  try {
+    if (await team.isActive(projectId)) {
+      const view = team.planMessage && (await team.view(projectId));
+      if (!view || !PLANNER_PHASES.has(view.phase)) return { type: "busy" };
+      await team.planMessage?.(view.runId, handoff.brief);
+      return { type: "teamStarted", teamRunId: view.runId };
+    }
+    const chosen = resolveHandoffRoles(profileId, handoff, await deps.roleCandidates());
+    if (!chosen.ok) return refused(REFUSAL_KEYS[chosen.code]);
+    const started = await team.start(projectId, handoff.brief, chosen.roles, handoff.weight);
+    if (started.ok) return { type: "teamStarted", teamRunId: started.runId };
+    const isDuplicate = started.key === "profiles.error.profile_duplicate";
+    return refused(started.key, isDuplicate ? started.blockedBy : undefined);
+  } catch (error) {
+    log.warn("chat_handoff_failed", { projectId, name: errorName(error) });
+    return refused((error instanceof IpcHandlerError && error.key) || "team.error.other");
+  }
 }
