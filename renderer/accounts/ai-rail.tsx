@@ -8,7 +8,8 @@ import { Button, IconButton } from "../kit/button.tsx";
 import { Icon } from "../kit/icon.tsx";
 import { Mark } from "../kit/mark.tsx";
 import { ErrorLine } from "../kit/text.tsx";
-import { openAccounts, openHealth } from "../navigation/ways.ts";
+import { openAccounts } from "../navigation/ways.ts";
+import { HelpButton } from "../notices/recovery-notice.tsx";
 import type { Route } from "../navigation/routes.ts";
 import { profileLabel } from "./profile-facts.ts";
 import { getRailAccountsModel, type RailAccountsModel, type RailAnchor } from "./rail-model.ts";
@@ -110,15 +111,12 @@ export function AiRail({ model, route, collapsed, logos, locale }: AiRailProps) 
 
 /** What the last change or sign-in from here ran into; a missing tool is installed on the health page. */
 function RailError({ errorKey }: { readonly errorKey: string }) {
-  const t = useT();
   return (
     <div className="rail-error stack-close" data-rail-error>
       <ErrorLine errorKey={errorKey} />
       {errorKey === "setup.fix.login.cli_missing" && (
         <div>
-          <Button size="sm" onClick={openHealth}>
-            {t("ui.chat.errorAction.openHealth")}
-          </Button>
+          <HelpButton way="openHealth" />
         </div>
       )}
     </div>

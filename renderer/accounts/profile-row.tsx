@@ -8,7 +8,7 @@ import { formatDateTime } from "../kit/date-time.ts";
 import { Details } from "../kit/details.tsx";
 import { InPlace } from "../kit/in-place.tsx";
 import { Text } from "../kit/text.tsx";
-import { openHealth } from "../navigation/ways.ts";
+import { HelpButton } from "../notices/recovery-notice.tsx";
 import { modelChoicesOf, profileModelLabel } from "./profile-choice.ts";
 import type { AccountsModel } from "./accounts-model.ts";
 import { GooglePlanNotice } from "./google-plan-notice.tsx";
@@ -159,9 +159,7 @@ function ProfileFacts({ profile, section, loginMissing, wakeSlot, text }: Profil
           <p>
             {t("setup.fix.login.cli_missing")} {t("ui.accounts.cliMissing.step")}
           </p>
-          <Button size="sm" onClick={openHealth}>
-            {t("ui.chat.errorAction.openHealth")}
-          </Button>
+          <HelpButton way="openHealth" />
         </div>
       )}
       <Details>{id}</Details>

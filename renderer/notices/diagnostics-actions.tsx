@@ -1,10 +1,27 @@
 import type { IpcAnswer } from "@app/shared/ipc/errors";
-import { use, useState } from "react";
+import { createContext, use, useState } from "react";
 import { ipcErrorKey } from "../foundation/ipc-error-key.ts";
+import type { PageBridge } from "../foundation/page-bridge.ts";
 import { useT } from "../foundation/text.tsx";
 import { Button } from "../kit/button.tsx";
-import { FeedbackActionsContext } from "./feedback-actions.ts";
 import { openFeedback } from "../navigation/ways.ts";
+
+/** What a notice offers when trying again does not help. */
+export interface FeedbackActions {
+  copyDiagnostics(projectId?: string): Promise<IpcAnswer>;
+  openLogFolder(): Promise<IpcAnswer>;
+}
+
+/** Empty outside the shell. */
+export const FeedbackActionsContext = createContext<FeedbackActions | null>(null);
+
+export function feedbackActions(bridge: PageBridge): FeedbackActions {
+  return {
+    copyDiagnostics: (projectId) =>
+      bridge.invoke("feedback.copyDiagnostics", projectId === undefined ? {} : { projectId }),
+    openLogFolder: () => bridge.invoke("app.openLogFolder", {}),
+  };
+}
 
 type CopyState =
   | { readonly kind: "idle" | "copied" }

@@ -1,12 +1,35 @@
 import { useT } from "../foundation/text.tsx";
+import type { TextVars } from "../foundation/translator.ts";
 import { Button } from "../kit/button.tsx";
 import { Details } from "../kit/details.tsx";
+import { ErrorLine } from "../kit/text.tsx";
+import { usePending } from "../kit/use-pending.ts";
 import { openAccounts, openHealth } from "../navigation/ways.ts";
 import { DiagnosticsActions } from "./diagnostics-actions.tsx";
 import { errorClass } from "./error-signature.ts";
-import type { NoticeRecord } from "./notice-record.ts";
-import { RECOVERY_TABLE, recoveryDecision, type RecoveryAction } from "./recovery.ts";
-import { RunOnceButton } from "./run-once-button.tsx";
+import { noticeInScope, type NoticeRecord } from "./notice-record.ts";
+import {
+  ESCALATION_KEYS,
+  RECOVERY_TABLE,
+  recoveryDecision,
+  type RecoveryAction,
+} from "./recovery.ts";
+
+export interface FailureProps extends Omit<RecoveryNoticeProps, "record"> {
+  /** The model's, as they stand in its store. */
+  readonly notice?: NoticeRecord;
+  readonly errorKey?: string;
+  readonly errorVars?: TextVars;
+  /** The id of the thing beside which this stands. */
+  readonly scope?: string;
+}
+
+/** What went wrong here, with what helps if the model kept a notice of it. Nothing while all is well. */
+export function Failure({ notice, errorKey, errorVars, scope, ...ways }: FailureProps) {
+  const record = noticeInScope(notice, errorKey, scope);
+  if (record) return <RecoveryNotice {...ways} record={record} />;
+  return <ErrorLine errorKey={errorKey} vars={errorVars} />;
+}
 
 export interface RecoveryNoticeProps {
   readonly record: NoticeRecord;
@@ -51,9 +74,9 @@ export function ErrorNotice({ cause, action, signature }: ErrorNoticeProps) {
 }
 
 function escalationKey(action: RecoveryAction): string | undefined {
-  if (action.kind === "escalate") return "ui.notice.escalatedFirst";
+  if (action.kind === "escalate") return ESCALATION_KEYS.no_retry;
   if (action.kind !== "retryEscalate") return undefined;
-  return action.transient ? "ui.notice.escalatedTransient" : "ui.notice.escalated";
+  return ESCALATION_KEYS[action.transient ? "transient" : "other"];
 }
 
 export function NoticeActionButtons({ action }: { readonly action: RecoveryAction }) {
@@ -63,17 +86,8 @@ export function NoticeActionButtons({ action }: { readonly action: RecoveryActio
     case "reload":
       return <RunOnceButton labelKey={`ui.notice.${action.kind}`} run={action.run} />;
     case "openAccounts":
-      return (
-        <Button size="sm" onClick={openAccounts}>
-          {t("ui.chat.errorAction.openAccounts")}
-        </Button>
-      );
     case "openHealth":
-      return (
-        <Button size="sm" onClick={openHealth}>
-          {t("ui.chat.errorAction.openHealth")}
-        </Button>
-      );
+      return <HelpButton way={action.kind} />;
     case "dismiss":
       return (
         <Button size="sm" onClick={action.run}>
@@ -90,4 +104,32 @@ export function NoticeActionButtons({ action }: { readonly action: RecoveryActio
         </>
       );
   }
+}
+
+const HELP = { openAccounts, openHealth };
+
+/** Leads to the screen where the cause can be mended. */
+export function HelpButton({ way }: { readonly way: keyof typeof HELP }) {
+  const t = useT();
+  return (
+    <Button size="sm" onClick={HELP[way]}>
+      {t(`ui.chat.errorAction.${way}`)}
+    </Button>
+  );
+}
+
+interface RunOnceButtonProps {
+  readonly labelKey: string;
+  readonly run: () => Promise<unknown>;
+}
+
+/** Takes no further press until what it started has ended, well or not. */
+function RunOnceButton({ labelKey, run }: RunOnceButtonProps) {
+  const t = useT();
+  const [busy, start] = usePending();
+  return (
+    <Button size="sm" busy={busy} onClick={() => start(run)}>
+      {t(labelKey)}
+    </Button>
+  );
 }

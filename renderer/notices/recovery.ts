@@ -18,6 +18,13 @@ export const RECOVERY_TABLE: Readonly<Partial<Record<string, RecoveryBase>>> = {
   "setup.error.no_login": "dismiss",
 };
 
+/** What is said beside the way to us. */
+export const ESCALATION_KEYS: Readonly<Record<ErrorClass, string>> = {
+  no_retry: "ui.notice.escalatedFirst",
+  transient: "ui.notice.escalatedTransient",
+  other: "ui.notice.escalated",
+};
+
 export type RecoveryAction =
   | { readonly kind: "retry" | "reload"; readonly run: Run }
   | { readonly kind: "dismiss"; readonly run: () => void }

@@ -7,10 +7,9 @@ import { Bar } from "../kit/bar.tsx";
 import { Button } from "../kit/button.tsx";
 import { Card } from "../kit/card.tsx";
 import { Details } from "../kit/details.tsx";
-import { ErrorLine, PageTitle } from "../kit/text.tsx";
+import { PageTitle } from "../kit/text.tsx";
 import { usePending } from "../kit/use-pending.ts";
-import { noticeInScope } from "../notices/notice-record.ts";
-import { RecoveryNotice } from "../notices/recovery-notice.tsx";
+import { Failure } from "../notices/recovery-notice.tsx";
 import { openAccounts } from "../navigation/ways.ts";
 import type { HealthModel } from "./health-model.ts";
 import type { HealthConsent, HealthState, SetupAllRun } from "./health-state.ts";
@@ -61,7 +60,6 @@ export function HealthPanel({ model, embedded, footer }: HealthPanelProps) {
   const ready = isSetupReady(checks);
   const open = checks.filter((check) => isOpenRow(check, state));
   const others = checks.filter((check) => !open.includes(check));
-  const record = noticeInScope(notice, errorKey);
   const isSignInNext = !ready && setupAllItems(checks, profiles).length === 0;
   const signIn = isSignInNext ? open.find(({ item }) => isLoginItem(item)) : undefined;
   const row = (check: SetupCheck) => (
@@ -99,11 +97,12 @@ export function HealthPanel({ model, embedded, footer }: HealthPanelProps) {
             </Button>
           </div>
         )}
-        {record ? (
-          <RecoveryNotice record={record} retry={model.load} dismiss={model.dismissNotice} />
-        ) : (
-          <ErrorLine errorKey={errorKey} />
-        )}
+        <Failure
+          notice={notice}
+          errorKey={errorKey}
+          retry={model.load}
+          dismiss={model.dismissNotice}
+        />
         {open.length > 0 && (
           <ul className="list flat" data-health-open-rows>
             {open.map(row)}

@@ -20,7 +20,7 @@ import { UnreadableBannerContainer } from "./banners/unreadable-banner.tsx";
 import { UpdateBannerContainer } from "./banners/update-banner.tsx";
 import { brandTokenStyle, useBrandTokens } from "./brand-tokens.ts";
 import { CrashBoundary } from "./crash-boundary.tsx";
-import { feedbackActions, FeedbackActionsContext } from "../notices/feedback-actions.ts";
+import { feedbackActions, FeedbackActionsContext } from "../notices/diagnostics-actions.tsx";
 import { HeldPostsNote } from "./held-posts-note.tsx";
 import { QuitConfirmContainer } from "./quit/quit-confirm-dialog.tsx";
 import type { Route } from "../navigation/routes.ts";

@@ -6,10 +6,10 @@ import { useStore } from "../foundation/store.ts";
 import { useT } from "../foundation/text.tsx";
 import { Button } from "../kit/button.tsx";
 import { ConfirmBox } from "../kit/confirm-box.tsx";
-import { ErrorLine, LoadingLine, PageTitle, Text } from "../kit/text.tsx";
+import { LoadingLine, PageTitle, Text } from "../kit/text.tsx";
 import { createHealthModel, type HealthModel } from "../setup/health-model.ts";
 import { noticeInScope } from "../notices/notice-record.ts";
-import { RecoveryNotice } from "../notices/recovery-notice.tsx";
+import { Failure, RecoveryNotice } from "../notices/recovery-notice.tsx";
 import { go } from "../navigation/go.ts";
 import { getTasksModel, type TasksModel } from "./tasks/tasks-model.ts";
 import { FirstRun, useFirstRunView } from "./projects/first-run.tsx";
@@ -160,9 +160,9 @@ function FirstRunError({ model, health }: Pick<ProjectsPageProps, "model" | "hea
 function PageError({ model }: { readonly model: ProjectsModel }) {
   const { formOpen, notice, errorKey } = useStore(model.store);
   if (formOpen) return null;
-  const record = noticeInScope(notice, errorKey);
-  if (!record) return <ErrorLine errorKey={errorKey} />;
-  return <RecoveryNotice record={record} retry={model.load} dismiss={model.dismissNotice} />;
+  return (
+    <Failure notice={notice} errorKey={errorKey} retry={model.load} dismiss={model.dismissNotice} />
+  );
 }
 
 interface OpenProjectNewsProps {

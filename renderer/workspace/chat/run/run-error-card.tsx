@@ -8,6 +8,7 @@ import { focusModelMenu } from "../../../kit/model-menu.tsx";
 import { openAccounts, openGuide, openHealth } from "../../../navigation/ways.ts";
 import { DiagnosticsActions } from "../../../notices/diagnostics-actions.tsx";
 import { errorClass, errorSignature } from "../../../notices/error-signature.ts";
+import { ESCALATION_KEYS } from "../../../notices/recovery.ts";
 import type { CardOf } from "../card-kinds.ts";
 import type { ChatModel } from "../chat-model.ts";
 import {
@@ -181,7 +182,7 @@ function ErrorActions({ card, model }: RunErrorCardProps) {
   if (shown.length === 0 && resendText === undefined && !escalates) return null;
   return (
     <>
-      {escalates && <p data-notice-escalated>{t(ESCALATED[kind])}</p>}
+      {escalates && <p data-notice-escalated>{t(ESCALATION_KEYS[kind])}</p>}
       <div className="row row-wrap" data-error-actions>
         {resendText !== undefined && chosen && (
           <AccountSwitchedNote
@@ -208,9 +209,3 @@ function ErrorActions({ card, model }: RunErrorCardProps) {
     </>
   );
 }
-
-const ESCALATED = {
-  no_retry: "ui.notice.escalatedFirst",
-  transient: "ui.notice.escalatedTransient",
-  other: "ui.notice.escalated",
-} as const;
