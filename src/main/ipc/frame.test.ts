@@ -24,6 +24,7 @@ async function ask(
     {
       log: { info: line("info"), warn: line("warn"), error: line("error") },
       isTrustedSender: (sender) => sender === "page",
+      observe: () => {},
       ...options,
     },
   );

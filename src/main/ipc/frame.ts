@@ -19,8 +19,11 @@ export interface FrameOptions<Sender> {
   isTrustedSender(sender: Sender): boolean;
   /** An answer of the wrong shape is refused, not only logged. */
   readonly strictResponses?: boolean;
-  observe?(channel: IpcChannel, request: unknown, answer: IpcAnswer): void;
+  readonly observe: FrameObserver;
 }
+
+/** Hears every answer to the page. */
+export type FrameObserver = (channel: IpcChannel, request: unknown, answer: IpcAnswer) => void;
 
 /** Serves every request channel; one place refuses foreign senders, bad requests and bad answers. */
 export function registerIpc<Sender>(
@@ -37,7 +40,7 @@ export function registerIpc<Sender>(
       }
       const answer = await dispatch(channel, request, handlers, log, strictResponses);
       try {
-        observe?.(channel, request, answer);
+        observe(channel, request, answer);
       } catch {
         log.warn("ipc_observe_failed", { channel });
       }

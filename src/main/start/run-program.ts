@@ -17,6 +17,8 @@ import type { Boxes } from "../window/boxes.ts";
 import { createDesktopPorts } from "../window/desktop-ports.ts";
 import { mainWindowTarget } from "../window/main-window.ts";
 import { createApp } from "../wire/app.ts";
+import type { Signals, Updater } from "../wire/process-ports.ts";
+import { noUpdater } from "../wire/stand-ins.ts";
 import { appHandlers } from "./app-handlers.ts";
 import type { EventBus } from "../ipc/event-bus.ts";
 import { PROGRAM_DIR, inProgram, readBuildInfo } from "../headless/files/program-folder.ts";
@@ -26,6 +28,7 @@ export interface ProcessState {
   log?: AppLogger;
   mainWindow?: Window;
   gate?: ShutdownGate;
+  signals?: Signals;
 }
 
 export interface Program {
@@ -80,7 +83,8 @@ export function runProgram(program: Program): void {
   });
   const gate = createShutdownGate({ shutdown: app.shutdown, leftovers: children.live, log });
   state.gate = gate;
-  holdQuitUntilDone(shell, gate);
+  const updater = noUpdater;
+  holdQuitUntilDone(shell, gate, updater);
 
   const quitAsk = createQuitAsk({
     busy: app.busy,
@@ -102,11 +106,15 @@ export function runProgram(program: Program): void {
     ...app.handlers,
   };
   dropComingSoon(handlers, brand.comingSoon);
+  const { signals } = app;
+  state.signals = signals;
+  events.subscribe((event) => signals.onEmit(event));
   const requests = createRequestRegistry();
   registerIpc(requests, handlers, {
     log,
     isTrustedSender: (sender) => sender === pageOf(),
     strictResponses: !packaged,
+    observe: signals.onIpc,
   });
 
   state.mainWindow = window;
@@ -114,11 +122,16 @@ export function runProgram(program: Program): void {
   window.onClose(() => quitAsk.onClose());
   window.contents.on("gone", () => quitAsk.pageLost());
   window.on("closed", () => delete state.mainWindow);
+  const firstPicture = window.on("ready", () => {
+    firstPicture();
+    signals.appStarted(Math.round(process.uptime() * 1_000));
+  });
   const rendererDir = inProgram("dist", "renderer");
   const target = mainWindowTarget({ packaged, env: process.env, rendererDir });
   void window.contents.load(target).then(() => {
     // The first picture comes first: everything else can wait for it.
     window.on("focus", refreshLogins);
+    void updater.start();
     return app.startup();
   });
 
@@ -130,13 +143,17 @@ export function runProgram(program: Program): void {
 }
 
 /** The first request to quit starts the shutdown; the program ends when that is through. */
-function holdQuitUntilDone(shell: Shell, gate: ShutdownGate): void {
+function holdQuitUntilDone(shell: Shell, gate: ShutdownGate, updater: Updater): void {
   let armed = false;
   shell.onBeforeQuit(() => {
     if (!armed) armHardExit(() => process.exit(0));
     armed = true;
     if (gate.done) return true;
-    if (!gate.running) void gate.run().then(() => shell.quit());
+    if (!gate.running)
+      void gate
+        .run()
+        .then(() => updater.beforeQuitInstall())
+        .finally(() => shell.quit());
     return false;
   });
 }

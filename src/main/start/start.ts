@@ -97,7 +97,10 @@ function shellFor(brand: BrandPack, folder: string): Shell {
 }
 
 function openLog(brand: BrandPack, dir: string): AppLogger {
-  const log = createLogger({ dir: path.join(dir, "logs") });
+  const log = createLogger({
+    dir: path.join(dir, "logs"),
+    tap: (event, fields) => state.signals?.onLog(event, fields),
+  });
   state.log = log;
   setUnreadableLog(log);
   onUnreadable(() => events.emit({ kind: "unreadable" }));

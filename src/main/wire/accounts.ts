@@ -4,11 +4,11 @@ import { createAccounts } from "../services/accounts/accounts.ts";
 import { agyLogPath } from "../services/accounts/login-email.ts";
 import { withLoginGate } from "../services/accounts/login-gates.ts";
 import { createLogins } from "../services/accounts/login-memory.ts";
-import { noWake } from "../services/accounts/wake-port.ts";
 import { createLoginPorts } from "../services/setup/login-ports.ts";
 import { createSetupHandlers, createSetupService } from "../services/setup/setup.ts";
 import type { Agents } from "./agents.ts";
 import type { Core } from "./core.ts";
+import { noWake } from "./stand-ins.ts";
 
 export type Accounts = ReturnType<typeof wireAccounts>;
 

@@ -14,12 +14,15 @@ import { wireLifecycle } from "./lifecycle.ts";
 import type { Lifecycle } from "./lifecycle.ts";
 import type { AppOptions } from "./options.ts";
 import { projectHandlers, wireProjects } from "./projects.ts";
+import type { Signals } from "./process-ports.ts";
 import { wireRuns } from "./runs.ts";
+import { noSignals } from "./stand-ins.ts";
 
 export interface WiredApp extends Lifecycle {
   /** A channel whose service does not exist is missing here, and is answered "not_implemented". */
   readonly handlers: IpcHandlers;
   readonly accounts: Pick<AccountsService, "refreshStale">;
+  readonly signals: Signals;
 }
 
 /** The one place where services are made, once a process; they know each other only by their ports. */
@@ -38,6 +41,8 @@ export function createApp(options: AppOptions): WiredApp {
   const chats = wireChats(core, { projects, agents, accounts, approvals, runs, pack });
   const feedback = wireFeedback(core, agents, accounts, projects);
 
+  const signals = noSignals;
+
   const { logins, setup } = accounts;
   const { chat, history, store: tasks } = chats;
   Object.assign(later, { logins, setup, tasks, history, chat } satisfies Required<Later>);
@@ -53,6 +58,7 @@ export function createApp(options: AppOptions): WiredApp {
       ...feedback.handlers,
     },
     accounts: accounts.accounts,
-    ...wireLifecycle(core, { projects, accounts, approvals, chats }),
+    signals,
+    ...wireLifecycle(core, { projects, accounts, approvals, chats, signals }),
   };
 }

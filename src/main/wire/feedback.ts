@@ -4,6 +4,7 @@ import type { Accounts } from "./accounts.ts";
 import type { Agents } from "./agents.ts";
 import type { Core } from "./core.ts";
 import type { Projects } from "./projects.ts";
+import { noTeam } from "./stand-ins.ts";
 
 /** What the user can send to the testers' group. */
 export function wireFeedback(
@@ -26,7 +27,7 @@ export function wireFeedback(
       return { claude, codex, antigravity };
     },
     getProject: (id) => projects.get(id),
-    runSummary: async () => null, // there are no team runs yet
+    runSummary: noTeam.runSummary,
     clipboard: { writeText: (text) => desktop.writeClipboard(text) },
     testerGroup: () => brand.support.testerGroup,
     openExternal: (url) => desktop.openExternal(url),

@@ -1,10 +1,12 @@
 import { gitAtRest } from "../headless/git/git-queue.ts";
+import { errorName } from "../log/error-name.ts";
 import { cleanupHiddenLoose } from "../services/projects/folder-queue.ts";
 import type { BusyCounts } from "../shutdown/quit-question.ts";
 import type { Accounts } from "./accounts.ts";
 import type { Approvals } from "./approvals.ts";
 import type { Chats } from "./chats.ts";
 import type { Core } from "./core.ts";
+import type { Signals } from "./process-ports.ts";
 import type { Projects } from "./projects.ts";
 
 export interface Lifecycle {
@@ -23,11 +25,13 @@ export function wireLifecycle(
     readonly accounts: Accounts;
     readonly approvals: Approvals;
     readonly chats: Chats;
+    readonly signals: Signals;
   },
 ): Lifecycle {
   const { accounts, setup } = areas.accounts;
   const { bridges } = areas.approvals;
   const { chat } = areas.chats;
+  const { signals } = areas;
   let stopping: Promise<void> | undefined;
 
   async function stopAll(): Promise<void> {
@@ -38,10 +42,18 @@ export function wireLifecycle(
     // Runs that were just starting may have begun to ask meanwhile.
     await Promise.all([closing, bridges.closeAll()]);
     await settings.flush();
+    await signals
+      .stop()
+      .catch((error) => log.warn("signals_stop_failed", { name: errorName(error) }));
   }
 
   return {
-    startup: () => cleanupHiddenLoose(areas.projects.projects, log),
+    async startup() {
+      signals
+        .start()
+        .catch((error) => log.warn("signals_start_failed", { name: errorName(error) }));
+      await cleanupHiddenLoose(areas.projects.projects, log);
+    },
     async busy() {
       // A run that waits for the user counts as a question, not as work.
       const waiting = Array.from(bridges.waitingRuns());

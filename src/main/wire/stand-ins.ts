@@ -1,7 +1,10 @@
 import { IpcHandlerError } from "@app/shared/ipc/errors";
 import type { FileViewer } from "../services/files/files.ts";
+import { notAllowed } from "../services/accounts/refusal.ts";
+import type { WakePort } from "../services/accounts/wake-port.ts";
 import type { ChatDeps, ChatPosts, ChatTeam } from "../services/chat/ports.ts";
 import type { TaskCopies, TaskMerge } from "../services/tasks/ports.ts";
+import type { Signals, Updater } from "./process-ports.ts";
 
 /**
  * What stands in for services that are still to come: each answers as things are without it. Whoever adds
@@ -33,6 +36,7 @@ export const noTeam = {
   view: () => null,
   start: async () => ({ ok: false, key: "team.error.other" }),
   inLeadNote: { noTeam: true },
+  runSummary: async () => null,
 } satisfies ChatTeam & Record<string, unknown>;
 
 /** No preview of a project runs. */
@@ -56,3 +60,25 @@ export const noViewer: FileViewer = {
   close: () => 0,
   show: async () => "ok",
 };
+
+/** No account's usage window is started early, and that can't be switched on. */
+export const noWake: WakePort = {
+  observe: async () => {},
+  view: async () => ({ enabled: { claude: true, codex: true }, slots: [] }),
+  setEnabled: async () => {
+    throw notAllowed();
+  },
+};
+
+/** Nobody counts how the program is used. */
+export const noSignals: Signals = {
+  start: async () => {},
+  stop: async () => {},
+  appStarted: () => {},
+  onLog: () => {},
+  onIpc: () => {},
+  onEmit: () => {},
+};
+
+/** The program stays as it was installed. */
+export const noUpdater: Updater = { start: async () => {}, beforeQuitInstall: async () => {} };

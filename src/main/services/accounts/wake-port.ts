@@ -1,7 +1,6 @@
 import type { WakeView } from "@app/shared/ipc/accounts";
 import type { EventLog } from "@app/shared/log";
 import { errorName } from "../../log/error-name.ts";
-import { notAllowed } from "./refusal.ts";
 
 /** What starts an account's usage window early. */
 export interface WakePort {
@@ -10,15 +9,6 @@ export interface WakePort {
   view(): Promise<WakeView>;
   setEnabled(provider: "claude" | "codex", enabled: boolean): Promise<WakeView>;
 }
-
-/** Stands in while the program has nothing that does it. Whoever adds that deletes this. */
-export const noWake: WakePort = {
-  observe: async () => {},
-  view: async () => ({ enabled: { claude: true, codex: true }, slots: [] }),
-  setEnabled: async () => {
-    throw notAllowed();
-  },
-};
 
 /** Has the plan made anew, without waiting for it. */
 export function observeAccounts(wake: Pick<WakePort, "observe">, log: EventLog): void {
