@@ -2,8 +2,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "no
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { takeProcessWriter, withAppWriter } from "./app-writer.ts";
-import { createWakeWriterPorts } from "./app-writer.ts";
+import { takeProcessWriter, withAppWriter, createWakeWriterPorts } from "./app-writer.ts";
 import { waitForWriterLock } from "./writer-lock.ts";
 import type { WriterGrant } from "./writer-lock.ts";
 

@@ -1,7 +1,11 @@
 import { resolve } from "node:path";
 import { expect, test } from "vitest";
-import { createUnreadableHandlers } from "./unreadable-handlers.ts";
-import { onUnreadable, reportUnreadable, unreadableFiles } from "./unreadable-files.ts";
+import {
+  createUnreadableHandlers,
+  onUnreadable,
+  reportUnreadable,
+  unreadableFiles,
+} from "./unreadable-files.ts";
 
 test("a file is listed once, with its first reason, and told once", async () => {
   const dir = resolve("/unreadable-test/Data");

@@ -1,8 +1,10 @@
-import { basename, resolve } from "node:path";
+import { basename, resolve, dirname } from "node:path";
+import type { UnreadableFileView } from "@app/shared/ipc/app";
 import type { EventLog } from "@app/shared/log";
 import type { UnreadableReason } from "@app/shared/persisted/row";
+import { errorCode } from "../log/error-code.ts";
 
-export interface UnreadableFile {
+interface UnreadableFile {
   /** From 1, in the order of the first reports. */
   readonly id: number;
   readonly file: string;
@@ -44,7 +46,33 @@ export function onUnreadable(listener: () => void): () => void {
   return () => void listeners.delete(own);
 }
 
-/** The log for what goes wrong around the list. */
-export function unreadableLog(): EventLog | undefined {
-  return processLog;
+/** As many as an answer may carry. */
+const SHOWN_MAX = 1_000;
+
+/** The page's list of damaged files. It gets names and ids; the paths stay here. */
+export function createUnreadableHandlers(ports: {
+  /** True when the folder was opened. */
+  readonly openPath: (dir: string) => Promise<boolean>;
+}) {
+  return {
+    "app.unreadable": () => ({ files: unreadableFiles().slice(0, SHOWN_MAX).map(viewOf) }),
+
+    "app.openUnreadableFolder": async ({ id }: { readonly id: number }) => {
+      const entry = unreadableFiles().find((known) => known.id === id);
+      if (!entry) return { opened: false };
+      try {
+        return { opened: await ports.openPath(dirname(entry.file)) };
+      } catch (error) {
+        processLog?.warn("unreadable_open_failed", { id, code: errorCode(error) });
+        return { opened: false };
+      }
+    },
+  };
+}
+
+function viewOf({ id, file, reason }: UnreadableFile): UnreadableFileView {
+  const dir = dirname(file);
+  // The root of a drive has no name of its own.
+  const folder = basename(dir) || dir.replaceAll(/[\\/]/g, "");
+  return { id, name: basename(file), folder, reason };
 }
