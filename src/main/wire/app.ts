@@ -17,6 +17,7 @@ import { projectHandlers, wireProjects } from "./projects.ts";
 import type { Signals } from "./process-ports.ts";
 import { wireRuns } from "./runs.ts";
 import { noSignals } from "./stand-ins.ts";
+import { wireTasks } from "./tasks.ts";
 
 export interface WiredApp extends Lifecycle {
   /** A channel whose service does not exist is missing here, and is answered "not_implemented". */
@@ -30,27 +31,36 @@ export function createApp(options: AppOptions): WiredApp {
   const { log } = options;
   const later: Later = {};
   const core = wireCore(options);
-  const projects = wireProjects(core, later);
+  const tasks = wireTasks(core, later);
+  const projects = wireProjects(core, tasks, later);
   const agents = wireAgents(core, later);
-  const approvals = wireApprovals(core, projects, later);
+  const approvals = wireApprovals(core, projects, tasks, later);
   const pack = loadRulePack(core.inProgram("team", "rules"), log);
   const runs = wireRuns(core, agents, approvals);
   const accounts = wireAccounts(core, agents);
   const home = createHomeService({ file: core.inData(HOME_FILE), now: Date.now, log });
   home.start().catch((error) => swallow(log, "home_start_failed", error));
-  const chats = wireChats(core, { projects, agents, accounts, approvals, runs, pack });
+  const chats = wireChats(core, later, {
+    tasks,
+    projects,
+    agents,
+    accounts,
+    approvals,
+    runs,
+    pack,
+  });
   const feedback = wireFeedback(core, agents, accounts, projects);
 
   const signals = noSignals;
 
   const { logins, setup } = accounts;
-  const { chat, history, store: tasks } = chats;
-  Object.assign(later, { logins, setup, tasks, history, chat } satisfies Required<Later>);
+  const { chat, tasksApi } = chats;
+  Object.assign(later, { logins, setup, chat, tasksApi } satisfies Required<Later>);
 
   return {
     handlers: {
       ...core.settingsHandlers,
-      ...projectHandlers(core, projects, chats),
+      ...projectHandlers(core, projects, tasks, chats),
       ...accounts.handlers,
       ...approvals.handlers,
       ...createHomeHandlers(home),

@@ -22,11 +22,17 @@ import type { Core } from "./core.ts";
 import type { Later } from "./later.ts";
 import { createLiveBridges } from "../approval/live-bridges.ts";
 import type { Projects } from "./projects.ts";
+import type { Tasks } from "./tasks.ts";
 
 export type Approvals = ReturnType<typeof wireApprovals>;
 
 /** How the AI asks for permission, and how the user hears of it. */
-export function wireApprovals(core: Core, { projects }: Projects, later: Later) {
+export function wireApprovals(
+  core: Core,
+  { projects }: Projects,
+  { store: tasks }: Tasks,
+  later: Later,
+) {
   const { desktop, emit, folders, home, log, machine, messages } = core;
   const preset = async () => (await core.settings.get()).preset;
   const bridges = createLiveBridges();
@@ -45,8 +51,8 @@ export function wireApprovals(core: Core, { projects }: Projects, later: Later) 
     const place = later.chat?.taskOfRun(runId);
     if (!place) return folder;
     try {
-      const [task = null, project] = await Promise.all([
-        later.tasks?.get(place.projectId, place.taskId),
+      const [task, project] = await Promise.all([
+        tasks.get(place.projectId, place.taskId),
         projects.get(place.projectId),
       ]);
       const loose = project?.loose === true;
@@ -91,7 +97,7 @@ export function wireApprovals(core: Core, { projects }: Projects, later: Later) 
   ): Promise<void> {
     try {
       const [task, project] = await Promise.all([
-        later.tasks?.get(notice.projectId, notice.taskId),
+        tasks.get(notice.projectId, notice.taskId),
         projects.get(notice.projectId),
       ]);
       if (task && project)

@@ -12,21 +12,20 @@ import { createChatGit } from "../headless/git/chat-git.ts";
 import { usable } from "../services/accounts/profile-views.ts";
 import { quotaBlocks } from "../services/chat/account-marks.ts";
 import { createChat } from "../services/chat/chat.ts";
-import { createChatHistory } from "../services/tasks/chat-history.ts";
-import { TASKS_FILE, createTaskStore } from "../services/tasks/task-store.ts";
-import { toTaskView } from "../services/tasks/task-view.ts";
 import { createTasksApi } from "../services/tasks/tasks-api.ts";
-import type { TasksApi } from "../services/tasks/tasks-api.ts";
 import type { Accounts } from "./accounts.ts";
 import type { Agents } from "./agents.ts";
 import type { Approvals } from "./approvals.ts";
 import type { Core } from "./core.ts";
+import type { Later } from "./later.ts";
 import type { Projects } from "./projects.ts";
 import { noCompany, noCopies, noMerges, noPosts, noTeam } from "./stand-ins.ts";
+import type { Tasks } from "./tasks.ts";
 
 export type Chats = ReturnType<typeof wireChats>;
 
 export interface ChatParts {
+  readonly tasks: Tasks;
   readonly projects: Projects;
   readonly agents: Agents;
   readonly accounts: Accounts;
@@ -36,25 +35,15 @@ export interface ChatParts {
 }
 
 /** The tasks of the projects, and the chats in which the AI works on them. */
-export function wireChats(core: Core, parts: ChatParts) {
-  const { appFolder, brand, emit, inData, lock, log, machine, messages } = core;
+export function wireChats(core: Core, later: Later, parts: ChatParts) {
+  const { appFolder, brand, emit, lock, log, machine, messages } = core;
+  const { store, history } = parts.tasks;
   const { projects, repo, rules } = parts.projects;
   const { accounts, runRegistry } = parts.accounts;
   const { bridges, notifyTask, preset } = parts.approvals;
 
-  let api: TasksApi | undefined;
-  const announce = (projectId: string, taskId: string) => api?.announce(projectId, taskId);
-  const store = createTaskStore({
-    file: inData(TASKS_FILE),
-    log,
-    changed(projectId, record, gone) {
-      if (!gone) return announce(projectId, record.id);
-      const task = toTaskView(record, { running: false });
-      return emit({ kind: "task", projectId, task, closed: true });
-    },
-  });
-  const history = createChatHistory({ dir: inData("chats"), log });
-
+  const announce = (projectId: string, taskId: string) =>
+    later.tasksApi?.announce(projectId, taskId);
   const teamTag = teamBlockTag(brand.companyName);
   const guideNote = guideNoteOf(core);
   const chat = createChat({
@@ -114,7 +103,7 @@ export function wireChats(core: Core, parts: ChatParts) {
   /** The projects with a chat that waits for the user's permission. */
   const approvalProjects = () =>
     new Set(Array.from(bridges.waitingRuns(), (runId) => chat.projectOfRun(runId) ?? []).flat());
-  api = createTasksApi({
+  const tasksApi = createTasksApi({
     store,
     history,
     copies: noCopies,
@@ -131,7 +120,7 @@ export function wireChats(core: Core, parts: ChatParts) {
     emit,
     log,
   });
-  const { handlers } = api;
+  const { handlers } = tasksApi;
   const tasksHistory: Handlers<"tasks.history"> = {
     /** A page that builds a chat anew has forgotten what its AI waits for; others ignore repeats. */
     async "tasks.history"(request) {
@@ -139,7 +128,7 @@ export function wireChats(core: Core, parts: ChatParts) {
       return handlers["tasks.history"](request);
     },
   };
-  return { store, history, chat, handlers: { ...chat.handlers, ...handlers, ...tasksHistory } };
+  return { chat, tasksApi, handlers: { ...chat.handlers, ...handlers, ...tasksHistory } };
 }
 
 /** Where the AI reads about the program itself; chats do without when the brand names no such place. */

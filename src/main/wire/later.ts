@@ -1,8 +1,7 @@
 import type { Logins } from "../services/accounts/login-memory.ts";
 import type { ChatService } from "../services/chat/chat.ts";
-import type { ChatHistory } from "../services/tasks/chat-history.ts";
 import type { SetupService } from "../services/setup/setup.ts";
-import type { TaskStore } from "../services/tasks/task-store.ts";
+import type { TasksApi } from "../services/tasks/tasks-api.ts";
 
 /**
  * Services that others need but that are made after them. Until all of them stand, nobody works yet:
@@ -11,7 +10,6 @@ import type { TaskStore } from "../services/tasks/task-store.ts";
 export interface Later {
   logins?: Logins;
   setup?: SetupService;
-  tasks?: TaskStore;
-  history?: ChatHistory;
   chat?: ChatService;
+  tasksApi?: TasksApi;
 }

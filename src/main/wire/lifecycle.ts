@@ -8,6 +8,7 @@ import type { Chats } from "./chats.ts";
 import type { Core } from "./core.ts";
 import type { Signals } from "./process-ports.ts";
 import type { Projects } from "./projects.ts";
+import { noTeam } from "./stand-ins.ts";
 
 export interface Lifecycle {
   /** The background work, once the window is there. */
@@ -60,7 +61,7 @@ export function wireLifecycle(
       const waitingChats = waiting.filter((runId) => chat.projectOfRun(runId) !== null);
       return {
         chats: chat.activeCount() - waitingChats.length,
-        teams: 0,
+        teams: noTeam.activeCount(),
         approvals: bridges.pendingCount(),
       };
     },

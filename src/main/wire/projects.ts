@@ -8,16 +8,17 @@ import { createSavePointHandlers } from "../services/team/save-points.ts";
 import type { Chats } from "./chats.ts";
 import type { Core } from "./core.ts";
 import type { Later } from "./later.ts";
-import { noPosts, noPreviews, noTeam, noViewer } from "./stand-ins.ts";
+import { noInternalProject, noMerges, noPosts, noPreviews, noTeam, noViewer } from "./stand-ins.ts";
+import type { Tasks } from "./tasks.ts";
 
 export type Projects = ReturnType<typeof wireProjects>;
 
 /** The user's projects, their save points, their files and their rules for the AI. */
-export function wireProjects(core: Core, later: Later) {
+export function wireProjects(core: Core, tasks: Tasks, later: Later) {
   const { brand, folders, appFolder, desktop, files, machine, messages, secrets, log } = core;
   const { platform } = machine;
   const projects = createProjectsService({
-    internalProject: () => null,
+    internalProject: noInternalProject,
     platform,
     workspaceDir: async () => (await core.settings.get()).workspaceDir,
     registryFile: core.inData("projects.json"),
@@ -32,8 +33,8 @@ export function wireProjects(core: Core, later: Later) {
     messages,
     cleanup: {
       trash: (folder) => desktop.trashItem(folder),
-      history: { removeProject: async (id) => later.history?.removeProject(id) },
-      tasks: { dropProject: async (id) => later.tasks?.dropProject(id) },
+      history: tasks.history,
+      tasks: tasks.store,
     },
     log,
   });
@@ -45,9 +46,13 @@ export function wireProjects(core: Core, later: Later) {
 }
 
 /** The requests about projects. They ask the tasks and chats whether anything still works there. */
-export function projectHandlers(core: Core, { projects, repo }: Projects, chats: Chats) {
+export function projectHandlers(
+  core: Core,
+  { projects, repo }: Projects,
+  { store }: Tasks,
+  { chat }: Chats,
+) {
   const { desktop, log, machine } = core;
-  const { chat, store } = chats;
   const openPath = (target: string) => desktop.openPath(target);
   return {
     ...createProjectHandlers({
@@ -57,7 +62,10 @@ export function projectHandlers(core: Core, { projects, repo }: Projects, chats:
         copyTasks: async (projectId) =>
           (await store.list(projectId))
             .filter(({ place }) => place === "copy")
-            .map(({ id }) => ({ id, merge: "idle" })),
+            .map(({ id }) => ({
+              id,
+              merge: noMerges.isMerging(projectId, id) ? "merging" : "idle",
+            })),
         chatRuns: (projectId) => chat.running(projectId),
         teamActive: noTeam.isActive,
         previewRunning: noPreviews.isRunning,

@@ -5,6 +5,7 @@ import { agyTestedCheck } from "../headless/agents/steps/permissions.ts";
 import type { Agents } from "./agents.ts";
 import type { Approvals } from "./approvals.ts";
 import type { Core } from "./core.ts";
+import { noCompany } from "./stand-ins.ts";
 
 /** The versions of Antigravity that we have seen ask for permission soundly. */
 const TESTED_AGY: ReadonlySet<string> = new Set(["1.5.21", "1.5.22"]);
@@ -24,7 +25,7 @@ export function wireRuns(core: Core, { adapters, runs }: Agents, approvals: Appr
       return existsSync(script) ? { exe: process.execPath, script } : null;
     },
     agyAsks: agyTestedCheck(TESTED_AGY, () => adapters.antigravity.version(), log),
-    preamble: { language: languageName(brand.defaultLocale), brandVoice: () => "" },
+    preamble: { language: languageName(brand.defaultLocale), brandVoice: noCompany.brandVoice },
     memory: lock,
     log,
   };

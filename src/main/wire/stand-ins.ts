@@ -1,7 +1,7 @@
 import { IpcHandlerError } from "@app/shared/ipc/errors";
-import type { FileViewer } from "../services/files/files.ts";
 import { notAllowed } from "../services/accounts/refusal.ts";
 import type { WakePort } from "../services/accounts/wake-port.ts";
+import type { FileViewer } from "../services/files/files.ts";
 import type { ChatDeps, ChatPosts, ChatTeam } from "../services/chat/ports.ts";
 import type { TaskCopies, TaskMerge } from "../services/tasks/ports.ts";
 import type { Signals, Updater } from "./process-ports.ts";
@@ -31,6 +31,7 @@ export const noMerges: TaskMerge = {
 /** No team is active, none can be started, and the AI of a chat is told of none. */
 export const noTeam = {
   isActive: () => false,
+  activeCount: () => 0,
   phase: () => null,
   runState: () => null,
   view: () => null,
@@ -51,8 +52,13 @@ export const noPosts = {
   held: async () => 0,
 } satisfies ChatPosts & Record<string, unknown>;
 
-/** The company's own chat has no folder, so no message gets as far as its guide. */
-export const noCompany: ChatDeps["company"] = { guidePrompt: notThere };
+/** Neither posting nor the company's guide has a folder of its own to chat in. */
+export const noInternalProject = () => null;
+
+export const noCompany = {
+  guidePrompt: notThere,
+  brandVoice: () => "",
+} satisfies ChatDeps["company"] & Record<string, unknown>;
 
 /** Nobody draws documents; the page is told what the file is, and nothing more. */
 export const noViewer: FileViewer = {
