@@ -1,6 +1,6 @@
 import type { BrandInfo } from "@app/shared/ipc/app";
-import { AiRailContainer } from "../accounts/ai-rail.tsx";
-import { getRailAccountsModel } from "../accounts/rail-model.ts";
+import { AiRailContainer } from "../accounts/rail/ai-rail.tsx";
+import { getRailAccountsModel } from "../accounts/rail/rail-model.ts";
 import type { PageBridge } from "../foundation/page-bridge.ts";
 import type { Screens } from "../navigation/screen.ts";
 import { go } from "../navigation/go.ts";

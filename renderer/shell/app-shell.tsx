@@ -24,7 +24,7 @@ import { feedbackActions, FeedbackActionsContext } from "../notices/diagnostics-
 import { HeldPostsNote } from "./held-posts-note.tsx";
 import { QuitConfirmContainer } from "./quit/quit-confirm-dialog.tsx";
 import type { Route } from "../navigation/routes.ts";
-import { getSidebarLayout, railWidthPx } from "./sidebar-layout.ts";
+import { getSidebarLayout, railWidthPx } from "./sidebar/sidebar-layout.ts";
 
 /** The room around a screen. The projects screen draws to the edges. */
 export const PAGE_PADDING_CLASS = "main-padded";

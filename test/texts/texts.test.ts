@@ -3,7 +3,7 @@ import { readdirSync, readFileSync } from "node:fs";
 import path from "node:path";
 import type { WorkingStep } from "@app/renderer/foundation/working-step";
 import { ROUTES } from "@app/renderer/navigation/routes";
-import { SIDEBAR_FILTERS } from "@app/renderer/shell/sidebar-layout";
+import { SIDEBAR_FILTERS } from "@app/renderer/shell/sidebar/sidebar-layout";
 import { LOGIN_STATES } from "@app/shared/ipc/accounts";
 import { IPC_ERROR_CODES } from "@app/shared/ipc/errors";
 import { TEMPLATE_GROUPS } from "@app/shared/ipc/projects";

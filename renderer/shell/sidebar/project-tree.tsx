@@ -12,7 +12,7 @@ import {
   taskKey,
   type TasksState,
 } from "../../workspace/tasks/tasks-state.ts";
-import type { SidebarFilter } from "../sidebar-layout.ts";
+import type { SidebarFilter } from "./sidebar-layout.ts";
 import { SeeAllButton } from "./see-all-button.tsx";
 import type { SidebarModel } from "./sidebar-model.ts";
 import type { SidebarState } from "./sidebar-state.ts";

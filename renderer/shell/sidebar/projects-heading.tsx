@@ -4,7 +4,7 @@ import { Pill } from "../../kit/card.tsx";
 import { Popover } from "../../kit/popover.tsx";
 import { RadioGroup } from "../../kit/radio-group.tsx";
 import { StateDot } from "../../kit/state-dot.tsx";
-import { SIDEBAR_FILTERS, type SidebarFilter } from "../sidebar-layout.ts";
+import { SIDEBAR_FILTERS, type SidebarFilter } from "./sidebar-layout.ts";
 import type { SidebarModel } from "./sidebar-model.ts";
 import type { HeadingTotals } from "./task-rows.ts";
 

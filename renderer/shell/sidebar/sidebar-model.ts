@@ -4,7 +4,7 @@ import { getProjectsModel } from "../../workspace/projects/projects-model.ts";
 import { withMember, withoutMember } from "../../workspace/tasks/task-tree.ts";
 import { getTasksModel } from "../../workspace/tasks/tasks-model.ts";
 import type { Route } from "../../navigation/routes.ts";
-import { getSidebarLayout, type SidebarFilter } from "../sidebar-layout.ts";
+import { getSidebarLayout, type SidebarFilter } from "./sidebar-layout.ts";
 import { historyRecorder } from "./history-recorder.ts";
 import type { PaletteResult } from "./palette-search.ts";
 import type { SidebarContext } from "./sidebar-context.ts";

@@ -5,7 +5,7 @@ import type { PageBridge } from "../../foundation/page-bridge.ts";
 import { useStore } from "../../foundation/store.ts";
 import type { TasksState } from "../../workspace/tasks/tasks-state.ts";
 import type { RailItem, Route } from "../../navigation/routes.ts";
-import type { SidebarFilter } from "../sidebar-layout.ts";
+import type { SidebarFilter } from "./sidebar-layout.ts";
 import { CollapsedRail } from "./collapsed-rail.tsx";
 import { CommandPalette } from "./command-palette.tsx";
 import { ExpandedRail } from "./expanded-rail.tsx";

@@ -13,7 +13,7 @@ import {
   taskNeedsUser,
   type TasksState,
 } from "../../workspace/tasks/tasks-state.ts";
-import type { SidebarFilter } from "../sidebar-layout.ts";
+import type { SidebarFilter } from "./sidebar-layout.ts";
 
 export type TaskRowState =
   | "preparing"

@@ -1,6 +1,6 @@
-import { modelFor } from "../foundation/model.ts";
-import type { PageBridge } from "../foundation/page-bridge.ts";
-import { createStore, type Store } from "../foundation/store.ts";
+import { modelFor } from "../../foundation/model.ts";
+import type { PageBridge } from "../../foundation/page-bridge.ts";
+import { createStore, type Store } from "../../foundation/store.ts";
 
 /** Which tasks the sidebar lists. */
 export const SIDEBAR_FILTERS = ["all", "running", "needsUser"] as const;

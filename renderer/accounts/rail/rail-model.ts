@@ -1,11 +1,11 @@
 import type { ProfileView, WakeView } from "@app/shared/ipc/accounts";
 import type { IpcAnswer } from "@app/shared/ipc/errors";
 import type { ProviderId } from "@app/shared/runs/run-events";
-import { ipcErrorKey } from "../foundation/ipc-error-key.ts";
-import { modelFor } from "../foundation/model.ts";
-import type { PageBridge } from "../foundation/page-bridge.ts";
-import { createStore } from "../foundation/store.ts";
-import { isProfileReady } from "./profile-facts.ts";
+import { ipcErrorKey } from "../../foundation/ipc-error-key.ts";
+import { modelFor } from "../../foundation/model.ts";
+import type { PageBridge } from "../../foundation/page-bridge.ts";
+import { createStore } from "../../foundation/store.ts";
+import { isProfileReady } from "../profile-facts.ts";
 import { railState } from "./rail-state.ts";
 
 /** Where the lower left corner of a popup stands, in pixels of the window. */

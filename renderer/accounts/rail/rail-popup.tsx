@@ -1,15 +1,15 @@
 import type { ProfileView } from "@app/shared/ipc/accounts";
 import { useEffect, useRef, type ReactNode } from "react";
-import { Button } from "../kit/button.tsx";
-import { Pill } from "../kit/card.tsx";
-import { classNames } from "../kit/class-names.ts";
-import { Icon } from "../kit/icon.tsx";
-import { isProfileReady, profileLabel, profileLabelOf, workingProfile } from "./profile-facts.ts";
+import { Button } from "../../kit/button.tsx";
+import { Pill } from "../../kit/card.tsx";
+import { classNames } from "../../kit/class-names.ts";
+import { Icon } from "../../kit/icon.tsx";
+import { isProfileReady, profileLabel, profileLabelOf, workingProfile } from "../profile-facts.ts";
 import type { RailAccountsModel, RailAccountsState, RailAnchor } from "./rail-model.ts";
 import { notReadyText, type RailLogoView } from "./rail-state.ts";
-import { QuotaLine, UsageBlock } from "./usage-block.tsx";
-import type { LocalText } from "./usage-lines.ts";
-import { wakeSlotOf, wakeSlotText } from "./wake-slots.ts";
+import { QuotaLine, UsageBlock } from "../usage-block.tsx";
+import type { LocalText } from "../usage-lines.ts";
+import { wakeSlotOf, wakeSlotText } from "../wake-slots.ts";
 
 const WITHOUT_ANCHOR: RailAnchor = { left: 288, bottom: 16 };
 

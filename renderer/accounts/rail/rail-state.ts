@@ -1,9 +1,14 @@
 import type { ProfileView } from "@app/shared/ipc/accounts";
 import type { ProviderId } from "@app/shared/runs/run-events";
-import type { TextVars, Translator } from "../foundation/translator.ts";
-import { formatDateTime } from "../kit/date-time.ts";
-import { AI_PROVIDERS, isProfileReady, railLeadProvider, workingProfile } from "./profile-facts.ts";
-import { quotaTip, type LocalText } from "./usage-lines.ts";
+import type { TextVars, Translator } from "../../foundation/translator.ts";
+import { formatDateTime } from "../../kit/date-time.ts";
+import {
+  AI_PROVIDERS,
+  isProfileReady,
+  railLeadProvider,
+  workingProfile,
+} from "../profile-facts.ts";
+import { quotaTip, type LocalText } from "../usage-lines.ts";
 
 type Profiles = readonly ProfileView[];
 

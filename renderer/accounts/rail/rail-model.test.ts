@@ -1,7 +1,7 @@
 import type { ProfileView } from "@app/shared/ipc/accounts";
 import { expect, test } from "vitest";
-import { createFakeBridge } from "../dev-bridge/fake-bridge.ts";
-import { shopAccounts } from "../dev-bridge/worlds/accounts.ts";
+import { createFakeBridge } from "../../dev-bridge/fake-bridge.ts";
+import { shopAccounts } from "../../dev-bridge/worlds/accounts.ts";
 import { createRailAccountsModel } from "./rail-model.ts";
 
 const used = (profiles: readonly ProfileView[]) =>
