@@ -1,13 +1,12 @@
 import type { ProfileView, WakeView } from "@app/shared/ipc/accounts";
-import { checkApiKey } from "@app/shared/check-api-key";
 import type { IpcError } from "@app/shared/ipc/errors";
 import type { AppEvent } from "@app/shared/ipc/events";
-import type { ProfileMode } from "@app/shared/runs/error-cards";
 import type { ProviderId } from "@app/shared/runs/run-events";
 import { ipcErrorKey } from "../foundation/ipc-error-key.ts";
 import type { PageBridge } from "../foundation/page-bridge.ts";
 import { createStore } from "../foundation/store.ts";
 import { revealSection } from "../navigation/section-reveal.ts";
+import { accountForms } from "./account-forms.ts";
 import { AI_PROVIDERS, isProfileReady } from "./profile-facts.ts";
 
 export interface AccountsState {
@@ -24,21 +23,6 @@ export interface AccountsState {
   /** The account whose removal waits for a yes. */
   readonly forgetting?: string;
 }
-
-/** How an account of each AI can be used; the first is offered first. */
-export const ACCOUNT_MODES: Readonly<Record<ProviderId, readonly ProfileMode[]>> = {
-  claude: ["login", "apiKey"],
-  codex: ["login", "apiKey"],
-  antigravity: ["subscription", "apiKey"],
-};
-
-export const ACCOUNT_LABEL_MAX = 200;
-
-const API_KEY_ERROR_KEYS = {
-  api_key_empty: "ui.accounts.keyEmpty",
-  api_key_whitespace: "ui.accounts.keyWhitespace",
-  api_key_too_long: "ui.accounts.keyTooLong",
-} as const;
 
 /** What may have changed an account's login, its usage or its early start. */
 const changesAccounts = (event: AppEvent): boolean =>
@@ -80,21 +64,6 @@ export function createAccountsModel(bridge: PageBridge) {
         .get()
         .profiles.map((profile) => (profile.id === id ? { ...profile, ...part } : profile)),
     });
-
-  /** The name as it is kept; a name that won't do is told. */
-  function checkedLabel(raw: string): string | undefined {
-    const label = raw.trim();
-    if (label !== "" && label.length <= ACCOUNT_LABEL_MAX) return label;
-    fail("ui.accounts.labelInvalid");
-    return undefined;
-  }
-
-  function checkedKey(raw: string): string | undefined {
-    const check = checkApiKey(raw);
-    if (check.ok) return check.key;
-    fail(API_KEY_ERROR_KEYS[check.code]);
-    return undefined;
-  }
 
   async function load(): Promise<void> {
     const number = (loads += 1);
@@ -139,43 +108,8 @@ export function createAccountsModel(bridge: PageBridge) {
       });
     },
 
-    /** Answers, like every action of a form, whether the form is done with. */
-    async add(
-      provider: ProviderId,
-      mode: ProfileMode,
-      rawLabel: string,
-      rawKey = "",
-    ): Promise<boolean> {
-      const label = checkedLabel(rawLabel);
-      if (label === undefined) return false;
-      if (!ACCOUNT_MODES[provider].includes(mode)) {
-        fail("ui.error.invalid_request");
-        return false;
-      }
-      const withKey = mode === "apiKey" && provider !== "antigravity";
-      const key = withKey ? checkedKey(rawKey) : undefined;
-      if (withKey && key === undefined) return false;
-      const answer = await bridge.invoke("accounts.add", {
-        provider,
-        mode,
-        label,
-        ...(key !== undefined && { key }),
-      });
-      if (!answer.ok) return refuse(answer.error);
-      const { profile } = answer.data;
-      upsert(profile);
-      if (mode !== "apiKey") await login(profile.id);
-      return true;
-    },
-
     login,
-
-    async rename(profileId: string, rawLabel: string): Promise<boolean> {
-      const label = checkedLabel(rawLabel);
-      if (label === undefined) return false;
-      const answer = await bridge.invoke("accounts.rename", { profileId, label });
-      return answer.ok ? upsert(answer.data.profile) : refuse(answer.error);
-    },
+    ...accountForms({ bridge, fail, refuse, upsert, patch, login }),
 
     askForget: (forgetting: string) => change({ forgetting }),
     cancelForget: () => change({ forgetting: undefined }),
@@ -192,24 +126,6 @@ export function createAccountsModel(bridge: PageBridge) {
       const answer = await bridge.invoke("accounts.agreeG1", { profileId });
       if (answer.ok) patch(profileId, { g1AgreedAt: answer.data.agreedAt });
       else refuse(answer.error);
-    },
-
-    async setApiKey(profileId: string, rawKey: string): Promise<boolean> {
-      const key = checkedKey(rawKey);
-      if (key === undefined) return false;
-      const answer = await bridge.invoke("accounts.setApiKey", { profileId, key });
-      if (!answer.ok) return refuse(answer.error);
-      patch(profileId, { hasApiKey: true, loginState: "logged_in" });
-      return true;
-    },
-
-    /** Without a name, the AI tool's own default again. */
-    async setModel(profileId: string, model: string): Promise<boolean> {
-      const answer = await bridge.invoke("accounts.setModel", {
-        profileId,
-        model: model.trim() || null,
-      });
-      return answer.ok ? upsert(answer.data.profile) : refuse(answer.error);
     },
 
     async setInUse(profileId: string): Promise<void> {

@@ -9,7 +9,8 @@ import { InPlace } from "../kit/in-place.tsx";
 import { RadioGroup } from "../kit/radio-group.tsx";
 import { Text } from "../kit/text.tsx";
 import { TextInput } from "../kit/text-fields.tsx";
-import { ACCOUNT_MODES, type AccountsModel } from "./accounts-model.ts";
+import { ACCOUNT_MODES } from "./account-forms.ts";
+import type { AccountsModel } from "./accounts-model.ts";
 import { ApiKeyField, takeApiKey } from "./api-key-field.tsx";
 import { usePending } from "../kit/use-pending.ts";
 

@@ -1,15 +1,14 @@
 import type { IpcError } from "@app/shared/ipc/errors";
-import { isSetupInstallAnswer, type SetupCheck } from "@app/shared/ipc/setup";
-import type { InstallableItem } from "@app/shared/ipc/setup";
+import { isSetupInstallAnswer, type InstallableItem } from "@app/shared/ipc/setup";
 import type { ProviderId } from "@app/shared/runs/run-events";
 import { AI_PROVIDERS, isProfileReady } from "../accounts/profile-facts.ts";
 import { ipcErrorKey } from "../foundation/ipc-error-key.ts";
 import type { PageBridge } from "../foundation/page-bridge.ts";
 import { createStore } from "../foundation/store.ts";
 import { createRepeatCounter, noticeFromIpcError } from "../notices/notice-record.ts";
-import { INITIAL_HEALTH, type HealthState, type SetupAllRun } from "./health-state.ts";
+import { INITIAL_HEALTH, type HealthState } from "./health-state.ts";
 import { createInstallFollower, PAGE_TIMERS, type Timers } from "./install-follower.ts";
-import { isItemOk, setupAllItems } from "./setup-facts.ts";
+import { setupAll } from "./setup-all.ts";
 
 export interface HealthOptions {
   /** Tells when the user comes back to the window; answers how to stop. */
@@ -65,47 +64,6 @@ export function createHealthModel(
     else if (!isSetupInstallAnswer(answer.data)) fail("ui.health.install.answerInvalid");
     else return true;
     return false;
-  }
-
-  async function installToTheEnd(item: InstallableItem): Promise<SetupCheck | undefined> {
-    const { ended, stop } = installs.endOf(item);
-    try {
-      return (await install(item)) ? await ended : undefined;
-    } finally {
-      stop();
-    }
-  }
-
-  /** Whether the user installs it from a page, and the program could do no more than open that. */
-  async function isFromPage(item: InstallableItem): Promise<boolean> {
-    const plan = await bridge.invoke("setup.installPlan", { item });
-    return plan.ok && plan.data.method === "download_page";
-  }
-
-  async function setupAll(): Promise<void> {
-    const { checks, profiles, setup } = store.get();
-    const items = setupAllItems(checks, profiles);
-    if (setup?.status === "running" || items.length === 0) return;
-    const tell = (run: Omit<SetupAllRun, "items">) => change({ setup: { items, ...run } });
-    change({ consent: undefined, errorKey: undefined, notice: undefined });
-    tell({ index: 0, status: "running" });
-    for (const [place, item] of items.entries()) {
-      if (isItemOk(store.get().checks, item)) continue;
-      const index = place + 1;
-      tell({ index, status: "running" });
-      let isDone = false;
-      try {
-        isDone = (await installToTheEnd(item))?.state === "ok";
-      } finally {
-        if (!isDone) tell({ index, status: "stopped", stopped: item });
-      }
-      if (!isDone) {
-        if (!store.get().errorKey && (await isFromPage(item)))
-          tell({ index, status: "stopped", stopped: item, page: true });
-        return;
-      }
-    }
-    tell({ index: items.length, status: "done" });
   }
 
   return {
@@ -178,7 +136,7 @@ export function createHealthModel(
       if (answer.data.result === "partly") fail("ui.health.install.cancelPartly");
       if (answer.data.result === "not_running") installs.giveUp(item);
     },
-    setupAll,
+    setupAll: setupAll(bridge, store, installs, install),
   };
 }
 

@@ -1,11 +1,11 @@
 import type { SetupEvent } from "@app/shared/ipc/events";
 import type { InstallableItem, SetupCheck, SetupItem } from "@app/shared/ipc/setup";
-import { AI_PROVIDERS, CLI_ITEM_OF, LOGIN_ITEM_OF } from "../accounts/profile-facts.ts";
 import type { PageBridge } from "../foundation/page-bridge.ts";
 import type { Store } from "../foundation/store.ts";
 import type { HealthState } from "./health-state.ts";
 import { freshCheck, INSTALL_WATCHDOG_MS } from "./install-watchdog.ts";
-import { isInstallable, isItemOk } from "./setup-facts.ts";
+import { newestChecks } from "./newest-checks.ts";
+import { isInstallable } from "./setup-facts.ts";
 
 export interface Timers {
   readonly set: (run: () => void, ms: number) => unknown;
@@ -26,6 +26,8 @@ interface InstallEnd {
 const without = <T>(items: readonly T[], item: unknown): readonly T[] =>
   items.filter((other) => other !== item);
 
+export type InstallFollower = ReturnType<typeof createInstallFollower>;
+
 /** Keeps the checks true while installs and sign-ins run, whatever arrives late or never. */
 export function createInstallFollower(
   bridge: PageBridge,
@@ -33,37 +35,11 @@ export function createInstallFollower(
   timers: Timers,
 ) {
   const change = (part: Partial<HealthState>) => store.set((state) => ({ ...state, ...part }));
+  const known = newestChecks(bridge, store);
+  const { take } = known;
   const watched = new Map<SetupItem, string>();
   const watchdogs = new Map<SetupItem, unknown>();
-  /** How often an item's check has changed: an answer asked for before that is out of date. */
-  const versions = new Map<SetupItem, number>();
-  /** Ended without success, perhaps because the user installs from a page: looked at on their return. */
-  const unfinished = new Set<InstallableItem>();
   const waiters = new Set<(item: InstallableItem, check?: SetupCheck) => void>();
-
-  const versionOf = (item: SetupItem) => versions.get(item) ?? 0;
-  const raise = (item: SetupItem) => versions.set(item, versionOf(item) + 1);
-
-  function take(check: SetupCheck): void {
-    const { item, state } = check;
-    const { checks } = store.get();
-    const wasThere = isItemOk(checks, item);
-    raise(item);
-    change({ checks: checks.map((other) => (other.item === item ? check : other)) });
-    if (state !== "ok") return;
-    if (isInstallable(item)) unfinished.delete(item);
-    // Without its tool nobody could tell whether an AI is signed in.
-    const provider = AI_PROVIDERS.find((each) => CLI_ITEM_OF[each] === item);
-    if (provider && !wasThere) void look(LOGIN_ITEM_OF[provider]);
-  }
-
-  /** Looks at an item again; what has changed meanwhile is newer. */
-  async function look(item: SetupItem): Promise<void> {
-    raise(item);
-    const asked = versionOf(item);
-    const check = await freshCheck(bridge, item);
-    if (check && versionOf(item) === asked) take(check);
-  }
 
   function disarm(item: SetupItem): void {
     timers.clear(watchdogs.get(item));
@@ -118,35 +94,17 @@ export function createInstallFollower(
     if (phase === "started") return start(item, attempt);
     end(item);
     if (check) take(check);
-    if (isInstallable(item) && phase === "finished" && check?.state !== "ok") unfinished.add(item);
-    const python = store.get().checks.find((known) => known.item === "python");
+    if (isInstallable(item) && phase === "finished" && check?.state !== "ok")
+      known.lookOnReturn(item);
+    const python = store.get().checks.find((other) => other.item === "python");
     if (phase === "failed" && item === "python" && python)
       take({ ...python, fixKey: "setup.fix.python.install_failed" });
   }
 
   return {
     apply,
-    take,
-
-    /** Puts a whole check in place, except where something newer came since it was asked for. */
-    takeAll(): (checks: readonly SetupCheck[]) => readonly SetupCheck[] {
-      const asked = new Map(versions);
-      return (checks) => {
-        const known = store.get().checks;
-        const newest = checks.map((check) =>
-          versionOf(check.item) === (asked.get(check.item) ?? 0)
-            ? check
-            : (known.find(({ item }) => item === check.item) ?? check),
-        );
-        for (const { item } of checks) raise(item);
-        return newest;
-      };
-    },
-
-    /** The user is back at the window. */
-    async onReturn(): Promise<void> {
-      await Promise.all(Array.from(unfinished, look));
-    },
+    takeAll: known.takeAll,
+    onReturn: known.lookAtUnfinished,
 
     /** For an install that turned out not to run. */
     giveUp(item: InstallableItem): void {

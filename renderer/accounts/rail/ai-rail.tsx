@@ -12,7 +12,8 @@ import { openAccounts } from "../../navigation/ways.ts";
 import { HelpButton } from "../../notices/recovery-notice.tsx";
 import type { Route } from "../../navigation/routes.ts";
 import { profileLabel } from "../profile-facts.ts";
-import { getRailAccountsModel, type RailAccountsModel, type RailAnchor } from "./rail-model.ts";
+import { getRailAccountsModel, type RailAccountsModel } from "./rail-model.ts";
+import type { RailAnchor } from "./rail-popup-model.ts";
 import { RailPopup } from "./rail-popup.tsx";
 import { railState, type RailCurrent, type RailLogoView } from "./rail-state.ts";
 

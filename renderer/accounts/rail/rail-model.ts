@@ -6,25 +6,8 @@ import { modelFor } from "../../foundation/model.ts";
 import type { PageBridge } from "../../foundation/page-bridge.ts";
 import { createStore } from "../../foundation/store.ts";
 import { isProfileReady } from "../profile-facts.ts";
+import { railPopup, type RailPopupOptions, type RailPopupState } from "./rail-popup-model.ts";
 import { railState } from "./rail-state.ts";
-
-/** Where the lower left corner of a popup stands, in pixels of the window. */
-export interface RailAnchor {
-  readonly left: number;
-  readonly bottom: number;
-}
-
-export interface RailPopupOptions {
-  readonly anchor?: RailAnchor;
-  /** The route on which it was opened: it shows on no other. */
-  readonly route?: string;
-}
-
-export interface RailPopupState extends RailPopupOptions {
-  readonly provider: ProviderId;
-  /** Opened by a press: it stays when the focus goes elsewhere. */
-  readonly pinned: boolean;
-}
 
 export interface RailAccountsState {
   readonly loaded: boolean;
@@ -35,11 +18,6 @@ export interface RailAccountsState {
   readonly errorKey?: string;
   readonly popup?: RailPopupState;
 }
-
-const RAIL_HOVER_OPEN_MS = 150;
-const RAIL_HOVER_CLOSE_MS = 300;
-/** Marks what belongs to the rail's AI part, its popups included. */
-const RAIL_AI = "[data-rail-ai]";
 
 const KEYS_ONLY = { t: (key: string) => key, locale: "vi" };
 
@@ -61,7 +39,7 @@ export function createRailAccountsModel(bridge: PageBridge) {
   let inFlight = 0;
   let waiting: number | undefined;
   let listFailed = false;
-  let hover: ReturnType<typeof setTimeout> | undefined;
+  const popup = railPopup(bridge, () => store.get().popup, change);
 
   async function loadWake(): Promise<void> {
     const wake = await bridge.invoke("accounts.wake.get", {});
@@ -83,17 +61,6 @@ export function createRailAccountsModel(bridge: PageBridge) {
     listFailed = false;
   }
 
-  function close(): void {
-    clearTimeout(hover);
-    change({ popup: undefined });
-  }
-
-  function openFor(provider: ProviderId, pinned: boolean, options: RailPopupOptions = {}): void {
-    clearTimeout(hover);
-    void bridge.invoke("accounts.usage.refresh", { provider });
-    change({ popup: { provider, pinned, ...options }, errorKey: undefined });
-  }
-
   /** Shows a change at once, and takes it back when it is refused. */
   async function attempt(
     shown: Pick<RailAccountsState, "lead"> & Partial<AccountList>,
@@ -104,7 +71,7 @@ export function createRailAccountsModel(bridge: PageBridge) {
     const number = (changes += 1);
     waiting = number;
     inFlight += 1;
-    clearTimeout(hover);
+    popup.cancelHover();
     change({ ...shown, popup: undefined, errorKey: undefined });
     const answer = await request();
     inFlight -= 1;
@@ -134,47 +101,21 @@ export function createRailAccountsModel(bridge: PageBridge) {
       const stopListening = bridge.onEvent(({ event }) => {
         if (event.kind === "logins" || event.kind === "usage" || event.kind === "wake") void load();
       });
-      const onKey = ({ key }: KeyboardEvent) => {
-        if (key === "Escape" && store.get().popup) close();
-      };
-      const onPress = ({ target }: MouseEvent) => {
-        if (store.get().popup && !(target as Element).closest(RAIL_AI)) close();
-      };
-      page.addEventListener("keydown", onKey);
-      page.addEventListener("mousedown", onPress);
+      const letGo = popup.attach(page);
       return () => {
         stopListening();
-        clearTimeout(hover);
-        page.removeEventListener("keydown", onKey);
-        page.removeEventListener("mousedown", onPress);
+        letGo();
       };
     },
 
-    openFor,
-    close,
-    pointerEnter(provider: ProviderId, options?: RailPopupOptions): void {
-      clearTimeout(hover);
-      if (store.get().popup?.provider === provider) return;
-      hover = setTimeout(() => openFor(provider, false, options), RAIL_HOVER_OPEN_MS);
-    },
-    pointerEnterPopup: () => clearTimeout(hover),
-    pointerLeave(): void {
-      clearTimeout(hover);
-      if (store.get().popup)
-        hover = setTimeout(() => change({ popup: undefined }), RAIL_HOVER_CLOSE_MS);
-    },
-
-    focusLeave(to: Element | null): void {
-      const { popup } = store.get();
-      if (popup && !popup.pinned && !to?.closest(RAIL_AI)) close();
-    },
+    ...popup.actions,
     async clickLogo(provider: ProviderId, options?: RailPopupOptions): Promise<void> {
-      const { profiles, lead, popup } = store.get();
+      const { profiles, lead, popup: open } = store.get();
       const logo = railState(profiles, lead, KEYS_ONLY).logos.find((l) => l.provider === provider);
       if (logo?.state === "ready") return makeLead(provider);
       // One that the pointer or the focus had opened is kept open by the press.
-      if (popup?.pinned && popup.provider === provider) close();
-      else openFor(provider, true, options);
+      if (open?.pinned && open.provider === provider) popup.actions.close();
+      else popup.actions.openFor(provider, true, options);
     },
 
     makeLead,
@@ -202,7 +143,7 @@ export function createRailAccountsModel(bridge: PageBridge) {
       );
     },
     async login(profileId: string): Promise<void> {
-      close();
+      popup.actions.close();
       change({ errorKey: undefined });
       const answer = await bridge.invoke("setup.login", { profileId });
       if (!answer.ok) change({ errorKey: ipcErrorKey(answer.error) });

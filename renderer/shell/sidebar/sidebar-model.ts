@@ -6,6 +6,7 @@ import { getTasksModel } from "../../workspace/tasks/tasks-model.ts";
 import type { Route } from "../../navigation/routes.ts";
 import { getSidebarLayout, type SidebarFilter } from "./sidebar-layout.ts";
 import { historyRecorder } from "./history-recorder.ts";
+import { looseRemoval } from "./loose-removal.ts";
 import type { PaletteResult } from "./palette-search.ts";
 import type { SidebarContext } from "./sidebar-context.ts";
 import { initialSidebarState, type SidebarState } from "./sidebar-state.ts";
@@ -103,6 +104,7 @@ export function createSidebarModel(
 
     ...creation,
     ...taskDialogs(bridge, context),
+    ...looseRemoval(context),
     back: history.back,
     forward: history.forward,
 

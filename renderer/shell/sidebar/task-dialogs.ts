@@ -142,22 +142,5 @@ export function taskDialogs(bridge: PageBridge, context: SidebarContext) {
       const { projectId, taskId } = dialog;
       change({ dialog: { kind: "promote", projectId, taskId } });
     },
-
-    askRemoveLoose: (projectId: string) => change({ menu: undefined, looseRemove: { projectId } }),
-    cancelRemoveLoose(): void {
-      if (!store.get().looseRemove?.pending) change({ looseRemove: undefined });
-    },
-    async confirmRemoveLoose(): Promise<void> {
-      const { looseRemove } = store.get();
-      if (!looseRemove || looseRemove.pending) return;
-      const { projectId } = looseRemove;
-      change({ looseRemove: { projectId, pending: true } });
-      const errorKey = await projects.remove(projectId).catch(() => "errors.unknown");
-      // The question may stand on another row by now.
-      const stillHere = store.get().looseRemove?.projectId === projectId;
-      if (errorKey) {
-        if (stillHere || !store.get().looseRemove) change({ looseRemove: { projectId, errorKey } });
-      } else if (stillHere) change({ looseRemove: undefined });
-    },
   };
 }

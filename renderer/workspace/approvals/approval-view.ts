@@ -6,8 +6,8 @@ import {
   panelStateOf,
   type ApprovalItem,
 } from "./approvals-state.ts";
-import { approvalFocusOwners, type FocusRegistration } from "./focus-owners.ts";
-import { scrollIntoChatMiddle } from "./run-focus.ts";
+import { requestSight } from "./request-sight.ts";
+import { panelOf, scrollIntoChatMiddle } from "./run-focus.ts";
 
 /** A request that has just come must not be answered by a key that was meant, or is held down, for another. */
 const APPROVAL_KEY_GRACE_MS = 600;
@@ -39,14 +39,9 @@ export function createApprovalView(
   let shownAt = 0;
   let focused = "";
   let focusing: ReturnType<typeof setTimeout> | undefined;
-  let watching: ReturnType<typeof setTimeout> | undefined;
-  let inSight = true;
-  let observer: IntersectionObserver | undefined;
-  let registration: FocusRegistration | undefined;
+  const sight = requestSight(approvals, id);
 
   const first = (): ApprovalItem | undefined => firstPendingRequest(store.get(), runId)?.item;
-  const panelOf = (requestId: string) =>
-    document.querySelector(`[data-approval-request="${CSS.escape(requestId)}"]`);
 
   function focusTarget(item: ApprovalItem): HTMLElement | null {
     const panel = panelOf(item.requestId);
@@ -69,33 +64,12 @@ export function createApprovalView(
     });
   }
 
-  const tellWaiting = () =>
-    registration?.setWaiting(shown !== undefined && !inSight && document.hasFocus());
-
-  function watch(): void {
-    observer?.disconnect();
-    clearTimeout(watching);
-    inSight = true;
-    tellWaiting();
-    if (shown === undefined) return;
-    const requestId = shown;
-    watching = setTimeout(() => {
-      const panel = panelOf(requestId);
-      if (!panel) return;
-      observer = new IntersectionObserver((entries) => {
-        inSight = entries.at(-1)?.isIntersecting ?? true;
-        tellWaiting();
-      });
-      observer.observe(panel);
-    });
-  }
-
   function follow(): void {
     const item = first();
     if (item?.requestId !== shown) {
       shown = item?.requestId;
       shownAt = now();
-      watch();
+      sight.watch(shown);
     }
     const panel = item && panelStateOf(store.get(), item.requestId, item.class);
     const wanted = panel ? `${panel.requestId} ${panel.row} ${panel.denyOpen}` : "";
@@ -146,23 +120,17 @@ export function createApprovalView(
     },
     load: async () => {},
     attach(): () => void {
-      registration = approvalFocusOwners(approvals).register(id);
+      const letGo = sight.attach();
       const unsubscribe = store.subscribe(follow);
       document.addEventListener("keydown", onKeyDown);
-      window.addEventListener("focus", tellWaiting);
-      window.addEventListener("blur", tellWaiting);
       follow();
       return () => {
         unsubscribe();
         document.removeEventListener("keydown", onKeyDown);
-        window.removeEventListener("focus", tellWaiting);
-        window.removeEventListener("blur", tellWaiting);
         clearTimeout(focusing);
-        clearTimeout(watching);
-        observer?.disconnect();
         shown = undefined;
         focused = "";
-        registration?.remove();
+        letGo();
       };
     },
   };

@@ -1,4 +1,3 @@
-import { QUESTION_ANSWER_MAX } from "@app/shared/ipc/approvals";
 import type { IpcRequest } from "@app/shared/ipc/channels";
 import { APPROVAL_TIMEOUT_MS } from "@app/shared/runs/approval-classes";
 import { ipcErrorKey } from "../../foundation/ipc-error-key.ts";
@@ -9,14 +8,12 @@ import {
   approvalRows,
   keptQuestionPicks,
   panelStateOf,
-  picksOf,
-  questionAnswers,
   type ApprovalItem,
   type ApprovalRow,
   type ApprovalsState,
   type PanelState,
-  type QuestionPick,
 } from "./approvals-state.ts";
+import { questionAnswering } from "./question-answering.ts";
 
 const DENY_TEXT_MAX = 500;
 
@@ -111,22 +108,6 @@ function createApprovals(bridge: PageBridge) {
     }));
   }
 
-  function changePick(
-    requestId: string,
-    at: number,
-    change: (pick: QuestionPick, multiSelect: boolean) => QuestionPick,
-  ): void {
-    const item = itemOf(requestId);
-    const question = item?.questions?.[at];
-    if (!item || !question) return;
-    store.set((state) => {
-      const picks = picksOf(state, item).map((pick, place) =>
-        place === at ? change(pick, question.multiSelect) : pick,
-      );
-      return { ...state, questions: keptQuestionPicks(state, state.items, requestId, picks) };
-    });
-  }
-
   return {
     store,
     answer,
@@ -147,28 +128,7 @@ function createApprovals(bridge: PageBridge) {
       const message = panelStateOf(store.get(), requestId, item.class).denyText.trim();
       void answer(requestId, false, { message });
     },
-    /** Without a label: the user's own answer. */
-    pick: (requestId: string, at: number, label?: string) =>
-      changePick(requestId, at, (pick, multiSelect) => {
-        if (!multiSelect)
-          return {
-            ...pick,
-            labels: label === undefined ? [] : [label],
-            other: label === undefined,
-          };
-        if (label === undefined) return { ...pick, other: !pick.other };
-        const labels = pick.labels.includes(label)
-          ? pick.labels.filter((other) => other !== label)
-          : [...pick.labels, label];
-        return { ...pick, labels };
-      }),
-    setOtherText: (requestId: string, at: number, text: string) =>
-      changePick(requestId, at, (pick) => ({ ...pick, text: text.slice(0, QUESTION_ANSWER_MAX) })),
-    sendAnswers(requestId: string): void {
-      const item = itemOf(requestId);
-      const answers = item && questionAnswers(item, picksOf(store.get(), item));
-      if (answers) void answer(requestId, true, { answers });
-    },
+    ...questionAnswering(store, answer),
     /** A team run's requests go when it is seen stopped. */
     dropRun: (runId: string) => drop((item) => item.runId === runId),
 

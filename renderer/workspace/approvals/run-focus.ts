@@ -1,3 +1,6 @@
+export const panelOf = (requestId: string): Element | null =>
+  document.querySelector(`[data-approval-request="${CSS.escape(requestId)}"]`);
+
 /** Puts an element into the middle of the chat around it; false where there is none. */
 export function scrollIntoChatMiddle(element: Element): boolean {
   const area = element.closest("[data-chat-scroll]");
